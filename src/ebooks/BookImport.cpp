@@ -30,7 +30,22 @@ IRichTextDocumentEx* CheckDocument(IRichTextDocumentEx* document)
     return document;
 }
 
+CRCDocProvider& GetPages(IRichTextDocumentEx& document)
+{
+    return dynamic_cast<IRCDocExtension&>(document).GetProvider();
+}
+
 } // namespace
+
+void CloseEarlierBooks(IRichTextDocumentEx& document)
+{
+    CRCDocProvider& pages = GetPages(document);
+    pages.CloseNames();
+    // Books of one format call their pictures alike.
+    std::erase_if(pages.GetResourceCache(), [](const auto& resource) {
+        return resource.first.find(u" \\\\qv\\") != std::u16string::npos || resource.first.starts_with(u"image #");
+    });
+}
 
 CImportScope::CImportScope(IRichTextDocumentEx* document, IDocLoader& package, std::uint32_t layout_flags,
                            CImportScope*& current)
@@ -41,9 +56,7 @@ CImportScope::CImportScope(IRichTextDocumentEx* document, IDocLoader& package, s
       first_page_(document->GetPageCount())
 {
     if (current) ThrowError(Error::InvalidUse);
-    // Pictures of an earlier book may have the same addresses.
-    std::erase_if(GetPages().GetResourceCache(),
-                  [](const auto& resource) { return resource.first.find(u" \\\\qv\\") != std::u16string::npos; });
+    CloseEarlierBooks(*document);
     document->SetLoader(&package);
     document->SetLayoutFlags(layout_flags);
     current = this;
@@ -58,7 +71,7 @@ CImportScope::~CImportScope()
 
 CRCDocProvider& CImportScope::GetPages() const
 {
-    return dynamic_cast<IRCDocExtension&>(*document_).GetProvider();
+    return Books::GetPages(*document_);
 }
 
 bool CImportScope::Continue(std::uint32_t page_count)

@@ -38,6 +38,9 @@ private:
     bool is_stopped_ = false;
 };
 
+/// Before a book comes into a document: those that it has keep their links and pictures to themselves.
+void CloseEarlierBooks(XHTML::IRichTextDocumentEx& document);
+
 /// A page of its own for the cover. False, with a line in the log, for what can't be shown.
 bool ImportCover(XHTML::IRichTextDocumentEx& document, const StreamPtr& cover, std::uint32_t import_flags);
 /// Null for what is no picture, and for drawings.

@@ -126,6 +126,7 @@ std::uint32_t CFBPackage::Import(XHTML::IRichTextDocumentEx* document, std::uint
     const ISmartPtr<CFBPackage> self(this);
     const ISmartPtr<XHTML::IRichTextDocumentEx> pages(document);
     const std::uint32_t before = pages->GetPageCount();
+    Books::CloseEarlierBooks(*pages);
     if (cover_) Books::ImportCover(*pages, cover_, import_flags);
     try {
         pages->ImportSource(stream_, import_flags, SourceKind::FB2);

@@ -5,6 +5,9 @@
 #include "pdf/core/DocProps.h"
 #include "pdf/core/Dom.h"
 #include "platform/Log.h"
+#include "platform/text/TextHelpers.h"
+
+#include <cmath>
 
 namespace QV::XHTML {
 
@@ -81,6 +84,19 @@ double CContentWalk::MeasurePicture(CEntity& element)
     return height > 0 && size.height > 0 ? size.width * height / size.height : size.width;
 }
 
+/// Icons are drawn in the colour of the text around them ("currentColor").
+static XML::Node& TakeTextColor(CEntity& element)
+{
+    XML::Node& node = element.GetNode();
+    if (node.FindAttribute(u"color")) return node;
+    const CColorValue color = element.GetStyle()->GetColor();
+    std::string text;
+    for (const float part : color.GetFloats().first(3))
+        text += (text.empty() ? "rgb(" : ",") + std::to_string(std::lround(part * 255));
+    node.SetAttribute(u"color", WidenString(text + ")"));
+    return node;
+}
+
 void CContentWalk::AddDrawing(CEntity& element, CXHTMLPlaceContext& context)
 {
     ImagePtr drawing;
@@ -91,8 +107,8 @@ void CContentWalk::AddDrawing(CEntity& element, CXHTMLPlaceContext& context)
                 document.GetHolderDocument().GetDOMService().GetDocProps().ImportMathMLNode(&element.GetNode()),
                 document);
         else
-            drawing = CXHTMLImage::CreateFromSvg(element.GetNode(), context.GetAvailableWidth(), source_.GetLoader(),
-                                                 document);
+            drawing = CXHTMLImage::CreateFromSvg(TakeTextColor(element), context.GetAvailableWidth(),
+                                                 source_.GetLoader(), document);
     } catch (const CException& error) {
         if (error.GetCode() == Error::OutOfMemory) throw;
         Log::WriteLine(4, "XHTML drawing is wrong: ", error.GetCode());

@@ -78,7 +78,8 @@ void CContentWalk::LayoutCell(CTCell& cell, double width)
             DispatchEntity(element, box);
         } else {
             const auto table = QueryInterface<CTable>(item);
-            if (depth_ < Limits::Depth)
+            const bool has_room = depth_ < Limits::DeepTables || box.GetAvailableWidth() >= Limits::DeepRoom;
+            if (has_room && depth_ < Limits::Depth)
                 AddTable(table, box);
             else
                 for (const CellPtr& inner : std::views::reverse(table->GetCells())) cells.push_back(inner);

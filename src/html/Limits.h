@@ -31,6 +31,11 @@ constexpr std::size_t AddedTextOfElement = 500;
 /// Boxes in boxes. What is deeper stands in the text around it.
 constexpr std::uint32_t Depth = 250;
 
+/// From here on indents leave so much room for the text, in points; tables that don't have it stand in the text, too.
+constexpr std::size_t DeepBlocks = 5;
+constexpr std::uint32_t DeepTables = 16;
+constexpr double DeepRoom = 72;
+
 /// Of a table of contents.
 constexpr std::uint32_t OutlineDepth = 100;
 

@@ -53,9 +53,9 @@ void CXHTMLLayouter::LayoutImage(const StreamPtr& stream, const CImportProps& pr
     }
 }
 
-void CXHTMLLayouter::PlaceDrawing(const ISmartPtr<PDF::IXOForm>& form, const CImportProps& props)
+void CXHTMLLayouter::PlaceDrawing(const ISmartPtr<PDF::IXOForm>& form, const CImportProps& props, double resolution)
 {
-    const ImagePtr drawing = CXHTMLImage::CreateFromForm(form, document_);
+    const ImagePtr drawing = CXHTMLImage::CreateFromForm(form, document_, resolution);
     if (!drawing) ThrowError(Error::InvalidFormat);
     CImportProps next = props;
     PlacePicture(*drawing, next);
@@ -69,9 +69,12 @@ void CXHTMLLayouter::LayoutSvg(const StreamPtr& stream, const CImportProps& prop
     XML::Node* root = source->GetRoot();
     if (!root || root->GetLocalName() != u"svg") ThrowError(Error::InvalidFormat);
     SetLoader(loader);
-    PlaceDrawing(document_.GetHolderDocument().GetDOMService().GetDocProps().ImportSVG(
-                     root, std::int32_t(props.GetResolution()), props.GetColumnSize(), 0, loader),
-                 props);
+    const std::uint32_t resolution = props.GetResolution() ? props.GetResolution() : 72;
+    const double scale = resolution / 72.0;
+    const qv_size column(props.GetColumnWidth() * scale, props.GetContentHeight() * scale);
+    PlaceDrawing(document_.GetHolderDocument().GetDOMService().GetDocProps().ImportSVG(root, std::int32_t(resolution),
+                                                                                       column, 0, loader),
+                 props, resolution);
 }
 
 void CXHTMLLayouter::LayoutMathML(const StreamPtr& stream, const CImportProps& props, ILoadProvider* loader)

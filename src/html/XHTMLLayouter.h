@@ -47,7 +47,7 @@ private:
     void LayoutContent(CTable& body, const CImportProps& props, const CHTMLDocument* source);
     void Paginate(CTable& body, const CImportProps& props, std::uint64_t source_size);
 
-    void PlaceDrawing(const ISmartPtr<PDF::IXOForm>& form, const CImportProps& props);
+    void PlaceDrawing(const ISmartPtr<PDF::IXOForm>& form, const CImportProps& props, double resolution = 72);
     /// On a page of its size or in the next column, by the import flags. False when no more pages are wanted.
     bool PlacePicture(const CXHTMLImage& picture, CImportProps& props);
 

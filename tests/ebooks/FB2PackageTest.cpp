@@ -48,6 +48,11 @@ TEST_F(FB2, BooksComeWithCoverNotesAndContents)
     EXPECT_EQ(book->CreateThumbnail(false, 0)->GetWidth(), 1u);
     EXPECT_EQ(book->CreateThumbnail(true, 100)->GetHeight(), 100u);
 
+    // Books that use the same names side by side keep their links to themselves.
+    book->Import(document.Get(), XHTML::ImportFlag::IdTargets);
+    document->ResolveLinks();
+    EXPECT_EQ(GetLinks(), "1>2 4>5 ");
+
     // Another book has nothing of the one before.
     ASSERT_EQ(Open("<FictionBook><body><p>x</p></body></FictionBook>"), FB::OpenState::Opened);
     EXPECT_TRUE((book->GetTitle() + book->GetAuthor()).empty());

@@ -3,6 +3,7 @@
 #include "TestTools.h"
 #include "base/Unicode.h"
 #include "content/documents/DocProvider.h"
+#include "content/objects/RichCollection.h"
 #include "platform/App.h"
 #include "platform/documents/DocLoader.h"
 
@@ -122,6 +123,34 @@ TEST_F(WebPageTest, FragmentsAreOnePageAsLongAsTheyNeed)
     ASSERT_TRUE(page);
     EXPECT_EQ(GetText(), "One\nTwo");
     EXPECT_FALSE(document->LayoutRichText(*CApp::Instance().CreateRichText(), 100, 0));
+}
+
+TEST_F(WebPageTest, NothingLeavesThePageHoweverDeepItLies)
+{
+    const auto nest = [](std::string_view tags) {
+        std::string text;
+        for (int level = 0; level < 30; ++level) text.append(tags).append("answer to an answer");
+        return text;
+    };
+    for (const std::string_view tags : {"<blockquote>", "<ul><li>", "<table><tr><td style='padding:9pt'>"}) {
+        SCOPED_TRACE(tags);
+        document->Reset();
+        Import(nest(tags));
+        auto& pages = dynamic_cast<IRCDocExtension&>(*document).GetProvider();
+        ASSERT_LE(pages.GetPageCount(), 4u) << "one letter below the other";
+        for (std::uint32_t page = 0; page < pages.GetPageCount(); ++page)
+            for (const Content::CBaseObject* column : pages.GetPageContent(page)->GetCollection().GetList())
+                EXPECT_FALSE(column->GetLook().clip);
+    }
+}
+
+TEST_F(WebPageTest, DrawingsAreAsLargeAsPictures)
+{
+    Import("<a href='http://q'><svg width='6em' height='1in'><path d='M0 0H96V96H0'/></svg></a>");
+    ASSERT_EQ(GetLinks().size(), 1u);
+    const qv_size size = Viewer::GetLinkArea(*GetLinks()[0]).GetSize();
+    EXPECT_NEAR(size.width, 72, 0.1);
+    EXPECT_NEAR(size.height, 72, 0.1);
 }
 
 TEST_F(WebPageTest, HostilePagesEnd)

@@ -55,7 +55,16 @@ ISmartPtr<CRichContent> CRCDocProvider::AddPage(double width, double height, boo
 
 void CRCDocProvider::AddBookmark(std::u16string_view name, std::uint32_t page, const qv_point& point)
 {
-    bookmarks_.emplace(name, SBookmark{page, point});
+    const auto [known, is_new] = bookmarks_.emplace(name, SBookmark{page, point});
+    if (!is_new && known->second.page < first_named_page_) known->second = {page, point};
+}
+
+void CRCDocProvider::CloseNames()
+{
+    // Of pages that the host didn't want any more.
+    std::erase_if(bookmarks_, [this](const auto& bookmark) { return bookmark.second.page >= GetPageCount(); });
+    ResolveLinks();
+    first_named_page_ = GetPageCount();
 }
 
 void CRCDocProvider::AddExternalLink(const qv_rect& rect, std::u16string_view target)
@@ -165,6 +174,7 @@ void CRCDocProvider::RemovePage(std::uint32_t index)
     std::erase_if(bookmarks_, [index](const auto& bookmark) { return bookmark.second.page == index; });
     for (auto& [name, place] : bookmarks_)
         if (place.page > index) --place.page;
+    if (first_named_page_ > index) --first_named_page_;
     /// True for a link that has lost its page.
     const auto move = [index](CHotSpotLocalLink* link) {
         if (!link || link->GetPlace().page < index) return false;

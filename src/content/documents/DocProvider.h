@@ -50,6 +50,9 @@ public:
     ISmartPtr<Content::CRichContent> AddPage(double width, double height, bool complex_text);
     /// The first place of a name counts. Names are those of a file, or a file and an anchor: "file#anchor".
     void AddBookmark(std::u16string_view name, std::uint32_t page, const qv_point& point);
+    /// Before something is added that uses names of its own, such as a second book: what is there leads where it leads
+    /// now, and its names may come again.
+    void CloseNames();
     /// On the last page; code 0x4008 without one.
     void AddExternalLink(const qv_rect& rect, std::u16string_view target);
     /// On any page; code 0x4003 for one that isn't there.
@@ -102,6 +105,8 @@ private:
     CRCHolder holder_;
     std::vector<Page> pages_;
     Bookmarks bookmarks_;
+    /// Names on the pages before it may come again.
+    std::uint32_t first_named_page_ = 0;
     std::map<std::u16string, std::vector<Anchor>, std::less<>> anchors_;
     std::map<std::u16string, std::u16string, std::less<>> aliases_;
     Properties properties_;

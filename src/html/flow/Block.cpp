@@ -21,6 +21,12 @@ CXHTMLBlock* AsBlock(const HTMLObjectPtr& child)
 
 } // namespace
 
+void CXHTMLBlock::KeepRoom(double least)
+{
+    const double insets = GetLeftInset() + GetRightInset();
+    if (insets > 0 && width_ - insets < least) inset_share_ = std::clamp((width_ - least) / insets, 0.0, 1.0);
+}
+
 CXHTMLLine* CXHTMLBlock::GetLastLine() const
 {
     return children_.empty() ? nullptr : AsLine(children_.back());
@@ -137,8 +143,8 @@ void CXHTMLBlock::Arrange(double x, SFlow& flow)
         has_content = true;
     }
 
-    const double padding_left = IsBare() ? 0 : style_->GetPaddingLeft(width_);
-    const double full_width = width + padding_left + (IsBare() ? 0 : style_->GetPaddingRight(width_));
+    const double padding_left = IsBare() ? 0 : style_->GetPaddingLeft(width_) * inset_share_;
+    const double full_width = width + padding_left + (IsBare() ? 0 : style_->GetPaddingRight(width_) * inset_share_);
     if (!has_content) {
         // Margins above and below collapse through it.
         flow.y = before.y;

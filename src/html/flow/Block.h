@@ -34,11 +34,13 @@ public:
     double GetWidth() const { return width_; }
     bool IsInBody() const { return is_in_body_; }
     void MarkAsRule() { role_ = Role::Rule; }
+    /// For one that lies deep in others, before anything is in it: its insets leave so much for the content.
+    void KeepRoom(double least);
 
     // Margin, border and padding together.
 
-    double GetLeftInset() const { return IsBare() ? 0 : style_->GetLeftInset(width_); }
-    double GetRightInset() const { return IsBare() ? 0 : style_->GetRightInset(width_); }
+    double GetLeftInset() const { return IsBare() ? 0 : style_->GetLeftInset(width_) * inset_share_; }
+    double GetRightInset() const { return IsBare() ? 0 : style_->GetRightInset(width_) * inset_share_; }
     /// With the insets.
     double GetOuterWidth() const;
 
@@ -83,6 +85,8 @@ private:
     std::uint32_t next_ = 0;
     double width_;
     double last_baseline_ = 0;
+    /// See `KeepRoom`.
+    double inset_share_ = 1;
     Role role_;
     bool is_in_body_;
 };

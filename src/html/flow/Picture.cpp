@@ -32,11 +32,12 @@ ImagePtr CXHTMLImage::CreateFromSvg(XML::Node& root, double reference_width, ILo
                                     CRCDocProvider& document)
 {
     constexpr std::int32_t resolution = 96;
+    const double reference = reference_width * resolution / PointsPerInch;
     PDF::CDocProps& props = document.GetHolderDocument().GetDOMService().GetDocProps();
-    return CreateFromForm(props.ImportSVG(&root, resolution, {reference_width, reference_width}, 0, loader), document);
+    return CreateFromForm(props.ImportSVG(&root, resolution, {reference, reference}, 0, loader), document, resolution);
 }
 
-ImagePtr CXHTMLImage::CreateFromForm(const ISmartPtr<PDF::IXOForm>& form, CRCDocProvider& document)
+ImagePtr CXHTMLImage::CreateFromForm(const ISmartPtr<PDF::IXOForm>& form, CRCDocProvider& document, double resolution)
 {
     const auto shown = QueryInterface<PDF::IXOFormEx>(form);
     if (!shown) return nullptr;
@@ -45,7 +46,7 @@ ImagePtr CXHTMLImage::CreateFromForm(const ISmartPtr<PDF::IXOForm>& form, CRCDoc
     if (!(bounds.width > 0 && bounds.height > 0)) return nullptr;
     const auto image = MakeRef<CXHTMLImage>();
     image->drawing_ = document.CreateHolderItem(ISmartPtr<PDF::CDoc>(&document.GetHolderDocument()), *shown);
-    image->size_ = bounds.GetSize();
+    image->size_ = {bounds.width * PointsPerInch / resolution, bounds.height * PointsPerInch / resolution};
     return image;
 }
 

@@ -28,7 +28,9 @@ public:
     static ISmartPtr<CXHTMLImage> CreateFromSvg(XML::Node& root, double reference_width, ILoadProvider* loader,
                                                 CRCDocProvider& document);
     /// A form of the document that holds drawings, see `CRCDocProvider::GetHolderDocument`. Null for one that is empty.
-    static ISmartPtr<CXHTMLImage> CreateFromForm(const ISmartPtr<PDF::IXOForm>& form, CRCDocProvider& document);
+    /// `resolution`: how many of its units make an inch.
+    static ISmartPtr<CXHTMLImage> CreateFromForm(const ISmartPtr<PDF::IXOForm>& form, CRCDocProvider& document,
+                                                 double resolution = 72);
     static ISmartPtr<CXHTMLImage> CreateFromBitmap(const ISmartPtr<Content::CSharedBitmap>& bitmap, double resolution);
 
     /// In points.

@@ -159,6 +159,8 @@ void CXHTMLPlaceContext::OpenBlock(const StylePtr& style, const AnchorPtr& ancho
     const SBand band = bands_.GetBlock();
     const auto block = MakeRef<CXHTMLBlock>(style, band.width, CXHTMLBlock::Role::Plain, GetBlock().IsInBody(), anchor);
     GetBlock().Add(block);
+    // Answers to answers in a mail, each a little further to the right, would leave the page in the end.
+    if (blocks_.size() > Limits::DeepBlocks) block->KeepRoom(Limits::DeepRoom);
     blocks_.push_back(block.Get());
     const double left = block->GetLeftInset();
     bands_.Open({band.left + left, block->GetOuterWidth() - left - block->GetRightInset()});

@@ -91,7 +91,9 @@ bool CRCDocToPDFCombiner::SetPlace(Item& item, const Viewer::CHotSpotLocalLink& 
         FillPlace(*item.CreateDest(), link);
         return true;
     }
-    std::u16string& name = names_[link.GetName()];
+    // Books in one document may use a name each.
+    const SBookmark& place = link.GetPlace();
+    std::u16string& name = names_[{link.GetName(), place.page, place.point.x, place.point.y}];
     if (name.empty()) {
         // The target may have a place of this name itself.
         const ISmartPtr<INamedDestsEx> names = target_.GetNamedDests();

@@ -41,7 +41,7 @@ private:
     /// By the number in the source.
     std::map<std::uint32_t, ISmartPtr<IPageEx>> pages_;
     /// What the target calls the places that have names in the source.
-    std::map<std::u16string, std::u16string> names_;
+    std::map<std::tuple<std::u16string, std::uint32_t, double, double>, std::u16string> names_;
     bool has_label_ = false;
     bool is_finished_ = false;
 };
