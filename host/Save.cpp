@@ -113,13 +113,14 @@ void CheckSaveWhole(PDF::IDocumentEx& document, const CArguments& arguments)
                          "that opens it, --owner-password for the other"};
 }
 
-/// Fonts and pictures of the pages become parts of the package; links and bookmarks don't come along.
-static ISmartPtr<XPS::IPackageEx> ConvertToXPS(const CArguments& arguments)
+/// Fonts and pictures of the pages become parts of the package.
+static ISmartPtr<XPS::IPackageEx> ConvertToXPS(const CArguments& arguments, XPS::Format format)
 {
     const ISmartPtr<PDF::IDocumentEx> document = OpenDocument(arguments);
     const ISmartPtr<XPS::IPackageEx> package = EntryPoint()->GetFactory().CreateXPSPackage();
+    package->ConvertFormat(format);
     const ISmartPtr<XPS::IDocumentEx> target = package->GetDocumentSequence().AddDocument();
-    target->BeginCombine(*document, 0);
+    target->BeginCombine(*document, CombineFlag::Outline | CombineFlag::Links);
     target->CombinePages(0, PDF::IPage::AllAnnotations, nullptr);
     target->EndCombine();
     return package;
@@ -129,8 +130,12 @@ static void SavePackage(const CArguments& arguments, const std::string& path)
 {
     for (const char* option : {"--update", "--linearize", "--objects", "--encrypt"})
         if (arguments.Has(option)) throw CUsageError(std::string(option) + " is for PDF files alone");
+    const XPS::Format format = CFileLook(path).GetNameEnding() == "oxps" ? XPS::Format::OpenXPS : XPS::Format::XPS;
     ISmartPtr<XPS::IPackageEx> package = OpenXPS(arguments.GetFile());
-    if (!package) package = ConvertToXPS(arguments);
+    if (package)
+        package->ConvertFormat(format);
+    else
+        package = ConvertToXPS(arguments, format);
     if (arguments.Has("--sign")) {
         const ISmartPtr<XPS::ISignature> signature = package->GetSignatures().CreateSignature();
         signature->Prepare(256, 256, XPS::SignFlag::Properties | XPS::SignFlag::PrintTickets);

@@ -3,41 +3,21 @@
 #include "xps/Navigation.h"
 #include "xps/Package.h"
 #include "xps/ViewableXPS.h"
+#include "xps/pages/OutlineEntries.h"
 #include "xps/pages/PageCloner.h"
 
 namespace QV::XPS {
 
 namespace {
 
-struct SEntry {
-    std::int32_t level;
-    std::u16string description;
-    /// Empty for one that leads nowhere.
-    std::u16string uri;
-    bool had_target;
-};
-
 void ListEntries(const COutlineItem& parent, std::int32_t level, const CPageCloner& cloner, CDocStructure& from,
-                 std::string_view folder, std::vector<SEntry>& entries)
+                 std::string_view folder, std::vector<SOutlineEntry>& entries)
 {
     for (const ISmartPtr<COutlineItem>& item : parent.GetChildren()) {
         const std::u16string uri = item->GetTarget();
         entries.push_back({level, item->GetDescription(),
                            cloner.MapUri(uri, from.GetDocument(), from.GetFolder(), folder), !uri.empty()});
         ListEntries(*item, level + 1, cloner, from, folder, entries);
-    }
-}
-
-/// Chapters whose first page wasn't copied lead to what was copied of them.
-void LeadToChildren(std::vector<SEntry>& entries)
-{
-    std::vector<SEntry*> open;
-    for (SEntry& entry : entries) {
-        while (!open.empty() && open.back()->level >= entry.level) open.pop_back();
-        if (!entry.uri.empty())
-            for (SEntry* parent : open)
-                if (parent->uri.empty()) parent->uri = entry.uri;
-        open.push_back(&entry);
     }
 }
 
@@ -76,28 +56,10 @@ void CXPStoXPSCombiner::CopyOutline()
 {
     CDocStructure* from = source_->GetStructure(false);
     if (!from || !from->GetOutline({})) return;
-    CDocStructure& to = *target_->GetStructure(true);
-    std::vector<SEntry> entries;
-    ListEntries(*from->GetOwnOutline(), 1, *cloner_, *from, to.GetFolder(), entries);
-    LeadToChildren(entries);
-    if (entries.empty()) return;
-    ISmartPtr<IOutlineItem> parent = to.GetOutline({});
-    if (!parent) parent = to.GetOutline(from->GetLanguage().empty() ? u"und" : from->GetLanguage());
-    // Titles without a place of their own still need one.
-    CPackage& package = target_->GetOwner();
-    const std::int32_t first = target_->GetPageIndex(*first_page_);
-    const std::u16string start =
-        first < 0 ? std::u16string()
-                  : package.MakePageUri(package.GetPackagePageIndex(*target_, std::uint32_t(first)), to.GetFolder());
-    std::vector<std::pair<std::int32_t, ISmartPtr<IOutlineItem>>> open{{0, parent}};
-    for (const SEntry& entry : entries) {
-        const std::u16string& uri = entry.uri.empty() && !entry.had_target ? start : entry.uri;
-        if (uri.empty()) continue;
-        while (open.back().first >= entry.level) open.pop_back();
-        const ISmartPtr<IOutlineItem> item = open.back().second->InsertChild(entry.description, nullptr);
-        item->SetTarget(uri);
-        open.emplace_back(entry.level, item);
-    }
+    std::vector<SOutlineEntry> entries;
+    ListEntries(*from->GetOwnOutline(), 1, *cloner_, *from, target_->GetStructure(true)->GetFolder(), entries);
+    AddOutlineEntries(*target_, std::move(entries), *first_page_,
+                      from->GetLanguage().empty() ? u"und" : from->GetLanguage());
 }
 
 class CImageToXPSCombiner final : public CSinglePageCombiner {

@@ -58,6 +58,9 @@ public:
     void WriteTrueType(IStream& target, const GlyphWidths* widths, const CharacterGlyphs* characters) const override;
     GlyphNumbers WriteSubset(IStream& target, const GlyphSet* glyphs, const GlyphWidths* widths,
                              const CharacterGlyphs* characters) const override;
+    /// Glyph numbers stay. All others than these, and what they are composed of, lose their outlines, and the font what
+    /// it needs for typing alone.
+    void WriteWithGlyphs(IStream& target, const GlyphSet& glyphs) const;
     std::string GetDigest() const override;
     /// Only CFF outlines have names that tell all glyphs.
     bool GetGlyphNames(std::set<std::string>& names) const override { return cff_ && cff_->GetGlyphNames(names); }
@@ -88,7 +91,9 @@ private:
     std::int16_t GetBearing(std::uint16_t glyph) const;
     int GetShift(std::uint16_t glyph) const;
     std::vector<std::uint16_t> ListKeptGlyphs(const GlyphSet* glyphs) const;
-    void WriteGlyphs(std::span<const std::uint16_t> kept, const GlyphNumbers& numbers, CTTFTableSet& tables) const;
+    /// With `shown`, the others become empty.
+    void WriteGlyphs(std::span<const std::uint16_t> kept, const GlyphNumbers& numbers, CTTFTableSet& tables,
+                     const std::vector<std::uint16_t>* shown = nullptr) const;
     void WriteMetrics(std::span<const std::uint16_t> kept, const GlyphWidths* widths, CTTFTableSet& tables) const;
 
     CTTFTableSet tables_;

@@ -53,6 +53,18 @@ GlyphNumbers CTrueTypeFont::WriteSubset(IStream& target, const GlyphSet* glyphs,
     return numbers;
 }
 
+void CTrueTypeFont::WriteWithGlyphs(IStream& target, const GlyphSet& glyphs) const
+{
+    if (cff_ || loca_.IsEmpty() || glyf_.IsEmpty()) return WriteProgram(target);
+    CTTFTableSet tables = tables_;
+    tables.KeepOnly({MakeTag("head"), MakeTag("hhea"), MakeTag("loca"), MakeTag("maxp"), MakeTag("cvt "),
+                     MakeTag("prep"), MakeTag("glyf"), MakeTag("hmtx"), MakeTag("fpgm"), MakeTag("cmap"),
+                     MakeTag("post"), MakeTag("name"), MakeTag("OS/2")});
+    const std::vector<std::uint16_t> shown = ListKeptGlyphs(&glyphs);
+    WriteGlyphs(ListKeptGlyphs(nullptr), {}, tables, &shown);
+    tables.Write(target);
+}
+
 // The glyphs asked for, those that they are composed of, and glyph 0, in their order; all without a set.
 std::vector<std::uint16_t> CTrueTypeFont::ListKeptGlyphs(const GlyphSet* glyphs) const
 {
@@ -80,8 +92,8 @@ std::vector<std::uint16_t> CTrueTypeFont::ListKeptGlyphs(const GlyphSet* glyphs)
     return kept;
 }
 
-void CTrueTypeFont::WriteGlyphs(std::span<const std::uint16_t> kept, const GlyphNumbers& numbers,
-                                CTTFTableSet& tables) const
+void CTrueTypeFont::WriteGlyphs(std::span<const std::uint16_t> kept, const GlyphNumbers& numbers, CTTFTableSet& tables,
+                                const std::vector<std::uint16_t>* shown) const
 {
     CFontDataWriter glyf, loca;
     // A damaged font may give the whole table to each of its glyphs.
@@ -89,7 +101,8 @@ void CTrueTypeFont::WriteGlyphs(std::span<const std::uint16_t> kept, const Glyph
     for (const std::uint16_t glyph : kept) {
         loca.Put32(std::uint32_t(glyf.GetSize()));
         CFontData data = GetGlyphData(glyph);
-        if (!bytes.TryTake(data.GetSize())) data = {};
+        const bool is_shown = !shown || std::binary_search(shown->begin(), shown->end(), glyph);
+        if (!is_shown || !bytes.TryTake(data.GetSize())) data = {};
         const std::size_t start = glyf.GetSize();
         glyf.PutBytes(data);
         for (CComponentReader component(data); component.Next();)

@@ -232,12 +232,11 @@ StreamPtr GetJpxFile(IStreamObject& image, IDOMService& service)
     return last && last->name == "JPXDecode" ? data : nullptr;
 }
 
-StreamPtr GetPhotograph(IStreamObject& image, IDOMService& service, const DeviceSpacesPtr& spaces)
+StreamPtr GetPhotograph(IStreamObject& image, IDOMService& service, const DeviceSpacesPtr& spaces, bool passes_masks)
 {
     const std::vector<FilterStep> steps = GetDataSteps(image);
     if (steps.empty() || !IsJpeg(steps.back().name)) return nullptr;
-    for (const std::string_view key : {"Decode", "Mask", "SMask"})
-        if (image.Get(key)) return nullptr;
+    if (image.Get("Decode") || (!passes_masks && (image.Get("Mask") || image.Get("SMask")))) return nullptr;
     const ColorSpacePtr space = service.GetColorSpace(ColorSpaceFamily::Unknown, image.Get("ColorSpace"));
     const ColorSpaceFamily family = space ? space->GetFamily() : ColorSpaceFamily::Unknown;
     const std::uint32_t components = family == ColorSpaceFamily::DeviceGray  ? 1

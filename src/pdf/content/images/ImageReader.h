@@ -32,8 +32,9 @@ struct ImageLayout {
 
 bool IsStencil(IStreamObject& image);
 /// The JPEG file in an image that shows just what it holds, in greys or in colours for screens, without alpha, and that
-/// other programs can read. Null for all others.
-StreamPtr GetPhotograph(IStreamObject& image, IDOMService& service, const DeviceSpacesPtr& spaces);
+/// other programs can read. Null for all others. Who writes the mask elsewhere may let it pass.
+StreamPtr GetPhotograph(IStreamObject& image, IDOMService& service, const DeviceSpacesPtr& spaces,
+                        bool passes_masks = false);
 /// What JPEG 2000 data say about themselves; nothing for other images.
 std::optional<Imaging::Jpeg2000Header> ReadJpxHeader(IStreamObject& image, IDOMService& service);
 /// The JPEG 2000 file in an image; null for other images.

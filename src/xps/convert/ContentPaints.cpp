@@ -1,0 +1,234 @@
+// Colours, gradients, masks and pictures of content as markup.
+#include "pdf/content/colors/Function.h"
+#include "pdf/content/colors/ShadingPicture.h"
+#include "pdf/core/objects/ValueConversions.h"
+#include "xps/convert/ContentToMarkup.h"
+
+namespace QV::XPS {
+
+using namespace PDF;
+
+CContentToMarkup::PaintKind CContentToMarkup::MakePaint(const ColorState& color, float alpha, SMarkupPaint& paint)
+{
+    paint.color.alpha = alpha;
+    if (color.space && color.space->LeavesNoMarks()) return PaintKind::Nothing;
+    if (!color.pattern) {
+        if (color.space && color.space->GetFamily() == ColorSpaceFamily::Pattern) return PaintKind::Nothing;
+        color.Convert(paint.color.rgb, walker_.GetState().intent);
+        return PaintKind::Markup;
+    }
+    if (IStreamObject* cell = As<IStreamObject>(color.pattern)) return MakeTiles(*cell, color, paint);
+    IDictionary* shading = AsDictionary(color.pattern->Get("Shading"));
+    if (!shading) return PaintKind::Nothing;
+    const qv_matrix matrix = ArrayToMatrix(color.pattern->GetArray("Matrix")) * pattern_bases_.back();
+    return MakeGradient(*shading, matrix, true, paint);
+}
+
+// Gradients
+
+namespace {
+
+/// Of a shading whose colours run between two points or circles.
+struct SShading {
+    bool extends_start = false, extends_end = false;
+    GradientStops stops;
+    FunctionNumbers coords;
+};
+
+/// Beyond an end that doesn't go on, there is nothing, or the background. Readers paint on where two stops lie in the
+/// same place.
+void EndGradient(SShading& shading, const float* background)
+{
+    constexpr float edge = 0.00001f;
+    const auto make_end = [&](GradientColorStop beyond, float position) {
+        beyond.position = position;
+        if (background)
+            std::copy_n(background, 3, beyond.rgb);
+        else
+            beyond.alpha = 0;
+        return beyond;
+    };
+    GradientStops& stops = shading.stops;
+    if (!shading.extends_start) {
+        GradientColorStop& first = stops.front();
+        first.position = std::max(first.position, edge);
+        stops.insert(stops.begin(), make_end(first, first.position - edge));
+    }
+    if (!shading.extends_end) {
+        GradientColorStop& last = stops.back();
+        last.position = std::min(last.position, 1 - edge);
+        stops.push_back(make_end(last, last.position + edge));
+    }
+}
+
+/// The larger circle lies around, and the colours begin where the cone between the two has its tip. False where neither
+/// lies in the other.
+bool PlaceCircles(SShading& shading, SMarkupGradient& gradient)
+{
+    const FunctionNumbers& coords = shading.coords;
+    qv_point inner(coords[0], coords[1]), outer(coords[3], coords[4]);
+    double inner_radius = coords[2], outer_radius = coords[5];
+    if (inner_radius > outer_radius) {
+        std::swap(inner, outer);
+        std::swap(inner_radius, outer_radius);
+        std::swap(shading.extends_start, shading.extends_end);
+        std::reverse(shading.stops.begin(), shading.stops.end());
+        for (GradientColorStop& stop : shading.stops) stop.position = 1 - stop.position;
+    }
+    const double distance = std::hypot(outer.x - inner.x, outer.y - inner.y);
+    if (inner_radius < 0 || !(distance + inner_radius < outer_radius * 0.999)) return false;
+    const double start = inner_radius / outer_radius, way = inner_radius / (outer_radius - inner_radius);
+    for (GradientColorStop& stop : shading.stops) stop.position = float(start + stop.position * (1 - start));
+    gradient.start = {inner.x + (inner.x - outer.x) * way, inner.y + (inner.y - outer.y) * way};
+    gradient.end = outer;
+    gradient.radius = outer_radius;
+    return true;
+}
+
+} // namespace
+
+CContentToMarkup::PaintKind CContentToMarkup::MakeGradient(IDictionary& shading, const qv_matrix& matrix,
+                                                           bool is_pattern, SMarkupPaint& paint)
+{
+    if (gradient_.shading == &shading && gradient_.matrix == matrix) {
+        paint.gradient = gradient_.gradient;
+        return gradient_.kind;
+    }
+    gradient_ = {&shading, matrix, PaintKind::Picture, nullptr};
+    const GraphicsState& state = walker_.GetState();
+    IDOMService& service = parts_.GetService();
+    const ColorSpacePtr space = state.device_spaces
+                                    ? state.device_spaces->Get(service, shading.Get("ColorSpace"))
+                                    : service.GetColorSpace(ColorSpaceFamily::DeviceGray, shading.Get("ColorSpace"));
+    const std::int32_t type = std::int32_t(shading.GetNumber("ShadingType", 0));
+    if (!space || space->LeavesNoMarks()) return gradient_.kind = PaintKind::Nothing;
+    SShading read;
+    read.coords = ReadNumbers(shading.GetArray("Coords"));
+    const bool is_radial = type == 3;
+    if ((type != 2 && !is_radial) || (is_pattern && shading.GetArray("BBox"))) return gradient_.kind;
+    constexpr std::uint32_t steps = 20;
+    read.stops = ReadShadingColorStops(shading, *space, state.intent, steps);
+    if (read.coords.size() < (is_radial ? 6u : 4u) || read.stops.empty() || !matrix.IsInvertible())
+        return gradient_.kind = PaintKind::Nothing;
+    if (IArray* extend = shading.GetArray("Extend")) {
+        const auto extends = [&](std::uint32_t index) {
+            const IBoolean* value = index < extend->GetCount() ? extend->GetBoolean(index) : nullptr;
+            return value && value->GetValue();
+        };
+        read.extends_start = extends(0), read.extends_end = extends(1);
+    }
+    const auto gradient = std::make_shared<SMarkupGradient>();
+    gradient->is_radial = is_radial;
+    gradient->matrix = matrix;
+    if (is_radial && !PlaceCircles(read, *gradient)) return gradient_.kind;
+    if (!is_radial) {
+        gradient->start = {read.coords[0], read.coords[1]};
+        gradient->end = {read.coords[2], read.coords[3]};
+        // The standard lets nothing show then, but for the background.
+        if (gradient->start == gradient->end) return gradient_.kind;
+    }
+    float rgb[3] = {};
+    const FunctionNumbers background = is_pattern ? ReadNumbers(shading.GetArray("Background")) : FunctionNumbers();
+    if (!background.empty()) space->Convert(background, rgb, state.intent);
+    EndGradient(read, background.empty() ? nullptr : rgb);
+    gradient->stops = std::move(read.stops);
+    paint.gradient = gradient_.gradient = gradient;
+    return gradient_.kind = PaintKind::Markup;
+}
+
+void CContentToMarkup::PaintShading(IDictionary& shading)
+{
+    if (!IsVisible() || !GetMatrix().IsInvertible()) return;
+    const qv_matrix to_user = GetMatrix().GetInverse();
+    qv_rect area = markup_.GetVisibleArea();
+    area.Transform(to_user);
+    if (IArray* box = shading.GetArray("BBox")) area.Intersect(ArrayToRect(box));
+    if (area.IsEmpty()) return;
+    if (IsBlended()) return Miss(area);
+    const float alpha = walker_.GetState().fill_alpha;
+    SMarkupPaint paint;
+    paint.color.alpha = alpha;
+    const PaintKind kind = MakeGradient(shading, GetMatrix(), false, paint);
+    if (kind == PaintKind::Nothing) return;
+    SetMask(area);
+    if (kind == PaintKind::Markup)
+        return markup_.Fill(*Drawing::Geometry::CreateRectangle(area)->Transformed(GetMatrix()), paint);
+    const ColorSpacePtr space =
+        parts_.GetService().GetColorSpace(ColorSpaceFamily::DeviceGray, shading.Get("ColorSpace"));
+    if (space && IsDrawnShading(std::int32_t(shading.GetNumber("ShadingType", 0))))
+        area.Intersect(GetShadingBounds(shading, *space));
+    AddPicture(area, alpha, [&](Graphics::CContentPainter& painter, const GraphicsState& own) {
+        painter.PaintShading(own, shading);
+    });
+}
+
+// Pictures
+
+std::optional<SMarkupPicture> CContentToMarkup::DrawPicture(const qv_rect& area, const DrawContent& draw)
+{
+    // With more of them, one picture of the page is better.
+    constexpr std::uint32_t most = 300;
+    const qv_matrix& base = pattern_bases_.back();
+    if (!base.IsInvertible() || ++pictures_ > most) return std::nullopt;
+    // The painter takes what it begins with for the place of patterns.
+    const qv_matrix to_base = base.GetInverse();
+    GraphicsState state = walker_.GetState();
+    state.matrix = state.matrix * to_base;
+    state.soft_mask_matrix = state.soft_mask_matrix * to_base;
+    return parts_.DrawPicture(area, base, [&](Graphics::CContentPainter& painter) { draw(painter, state); });
+}
+
+void CContentToMarkup::AddPicture(const qv_rect& bounds, float alpha, const DrawContent& draw)
+{
+    qv_rect area = bounds;
+    area.Transform(GetMatrix());
+    area.Intersect(markup_.GetVisibleArea());
+    if (area.IsEmpty()) return;
+    const std::optional<SMarkupPicture> picture =
+        DrawPicture(area, [&](Graphics::CContentPainter& painter, GraphicsState state) {
+            state.soft_mask = nullptr;
+            state.fill_alpha = state.stroke_alpha = 1;
+            draw(painter, state);
+        });
+    if (picture)
+        markup_.AddPicture(*picture, alpha);
+    else
+        Miss(bounds);
+}
+
+static bool Contains(const qv_rect& outer, const qv_rect& inner)
+{
+    return inner.x >= outer.x && inner.y >= outer.y && inner.GetMaxX() <= outer.GetMaxX() &&
+           inner.GetMaxY() <= outer.GetMaxY();
+}
+
+void CContentToMarkup::SetMask(const qv_rect& bounds)
+{
+    const GraphicsState& state = walker_.GetState();
+    if (!state.soft_mask) return markup_.SetMask(nullptr);
+    const qv_rect visible = markup_.GetVisibleArea();
+    qv_rect area = bounds;
+    area.Transform(GetMatrix());
+    // The edges of letters and lines.
+    area.InflateXY(1, 1);
+    area.Intersect(visible);
+    if (area.IsEmpty()) return markup_.SetMask(nullptr);
+    const bool is_known = mask_.dictionary == state.soft_mask && mask_.matrix == state.soft_mask_matrix;
+    if (!is_known || !Contains(mask_.area, area)) {
+        // It serves several objects: the next one should find it, too.
+        if (is_known) area = visible;
+        const auto picture = DrawPicture(area, [&](Graphics::CContentPainter& painter, const GraphicsState& own) {
+            GraphicsState black;
+            black.matrix = pattern_bases_.back().GetInverse();
+            black.soft_mask = own.soft_mask;
+            black.soft_mask_matrix = own.soft_mask_matrix;
+            painter.PaintShape(black, *Drawing::Geometry::CreateRectangle(area), {true, false});
+        });
+        mask_ = {state.soft_mask, state.soft_mask_matrix, area,
+                 picture ? std::make_shared<const SMarkupPicture>(*picture) : nullptr};
+    }
+    if (!mask_.picture) Miss(bounds);
+    markup_.SetMask(mask_.picture);
+}
+
+} // namespace QV::XPS

@@ -1,0 +1,244 @@
+#include "xps/convert/ContentToMarkup.h"
+
+#include "pdf/content/images/ImageRaster.h"
+#include "pdf/content/images/ImageReader.h"
+#include "pdf/content/interpreter/StrokePen.h"
+#include "pdf/core/objects/ValueConversions.h"
+
+namespace QV::XPS {
+
+using namespace PDF;
+using PDF::Content::PathRule;
+
+static Drawing::FillRule ToFillRule(PathRule rule)
+{
+    return rule == PathRule::EvenOdd ? Drawing::FillRule::EvenOdd : Drawing::FillRule::NonZero;
+}
+
+CContentToMarkup::CContentToMarkup(CPartsFromPDF& parts, CMarkupWriter& markup, const GraphicsState& initial)
+    : parts_(parts),
+      markup_(markup),
+      walker_(*this, parts.GetService(), initial),
+      pattern_bases_{initial.matrix}
+{}
+
+void CContentToMarkup::Run(const ISmartPtr<PDF::Content::CContentStream>& content, IDictionary* resources,
+                           IDictionary* owner)
+{
+    walker_.Begin(content, resources, owner);
+    walker_.Run();
+}
+
+void CContentToMarkup::RunForm(IStreamObject& form, const GraphicsState& state, double opacity)
+{
+    markup_.ResetState();
+    walker_.ForgetPath();
+    path_ = {};
+    hidden_depth_ = 0;
+    marked_content_.clear();
+    walker_.GetState() = state;
+    markup_.SetMask(nullptr);
+    markup_.BeginGroup(opacity);
+    if (walker_.BeginForm(form)) walker_.Run();
+}
+
+void CContentToMarkup::Miss(const qv_rect& bounds)
+{
+    qv_rect area = bounds;
+    area.Transform(GetMatrix());
+    area.Intersect(markup_.GetVisibleArea());
+    if (!area.IsEmpty()) missed_.push_back(area);
+}
+
+// Shapes
+
+static qv_rect GetStrokeBounds(const qv_rect& shape, const PDF::Content::StrokeState& stroke)
+{
+    // Corners may reach out further than the pen is wide.
+    qv_rect bounds = shape;
+    const double pen = stroke.width * std::max(stroke.miter_limit, 1.0) / 2;
+    bounds.InflateXY(pen, pen);
+    return bounds;
+}
+
+void CContentToMarkup::Paint(const Drawing::Geometry& shape, bool fills, bool strokes)
+{
+    const GraphicsState& state = walker_.GetState();
+    const qv_rect bounds = strokes ? GetStrokeBounds(shape.GetBounds(), state.stroke) : shape.GetBounds();
+    if (IsBlended()) return Miss(bounds);
+    SetMask(bounds);
+    if (fills) Fill(shape);
+    if (strokes && GetMatrix().IsInvertible()) Stroke(shape);
+}
+
+void CContentToMarkup::Fill(const Drawing::Geometry& shape)
+{
+    const GraphicsState& state = walker_.GetState();
+    SMarkupPaint paint;
+    const PaintKind kind = MakePaint(state.fill_color, state.fill_alpha, paint);
+    if (kind == PaintKind::Markup) markup_.Fill(*shape.Transformed(GetMatrix()), paint);
+    if (kind != PaintKind::Picture) return;
+    AddPicture(shape.GetBounds(), state.fill_alpha, [&](Graphics::CContentPainter& painter, const GraphicsState& own) {
+        painter.PaintShape(own, shape, {true, false});
+    });
+}
+
+void CContentToMarkup::Stroke(const Drawing::Geometry& shape)
+{
+    const GraphicsState& state = walker_.GetState();
+    SMarkupPaint paint;
+    const PaintKind kind = MakePaint(state.stroke_color, state.stroke_alpha, paint);
+    if (kind == PaintKind::Picture)
+        AddPicture(GetStrokeBounds(shape.GetBounds(), state.stroke), state.stroke_alpha,
+                   [&](Graphics::CContentPainter& painter, const GraphicsState& own) {
+                       painter.PaintShape(own, shape, {false, true});
+                   });
+    if (kind != PaintKind::Markup) return;
+    // The thinnest line that a screen has: markup draws none without a width.
+    constexpr double thinnest = 1.0 / 3;
+    const double width = state.stroke.width > 0 ? state.stroke.width : thinnest / GetMatrix().GetMaxScale();
+    Drawing::StrokeStyle style = PDF::Content::MakeSolidPen(state.stroke);
+    if (state.stroke.dashes)
+        for (const float dash : *state.stroke.dashes) style.dashes.push_back(dash / width);
+    style.dash_offset = state.stroke.phase / width;
+    markup_.Stroke(shape, GetMatrix(), width, style, paint);
+}
+
+void CContentToMarkup::PaintPath(const PDF::Content::PathPaint& paint)
+{
+    const Drawing::GeometryPtr path =
+        std::exchange(path_, {}).Finish(ToFillRule(paint.fill.value_or(PathRule::NonZero)));
+    if (path->IsEmpty()) return;
+    if (IsVisible() && (paint.fill || paint.stroke)) Paint(*path, paint.fill.has_value(), paint.stroke);
+    if (paint.clip) markup_.Clip(path->WithRule(ToFillRule(*paint.clip))->Transformed(GetMatrix()));
+}
+
+// Letters
+
+void CContentToMarkup::ShowGlyph(const PDF::Content::ShownGlyph& glyph)
+{
+    PDF::IFontEx& font = glyph.font;
+    if (font.GetFontType() == FontType::Type3) {
+        if (IsVisible() && !WantsGlyphContent() && walker_.GetState().text.mode != 3) DrawGlyph(glyph);
+        if (IsVisible()) WriteLetter(glyph, true);
+        return;
+    }
+    const GraphicsState& state = walker_.GetState();
+    const PDF::Content::TextState& text = state.text;
+    const Drawing::GeometryPtr outline = outlines_.Get(font, glyph.code, glyph.width).geometry;
+    const qv_matrix matrix = GetOutlineMatrix(glyph);
+    if (text.IsClip()) {
+        has_text_clip_ = true;
+        if (outline) text_clip_.Append(*outline, matrix * GetMatrix());
+    }
+    if (!IsVisible()) return;
+    const bool has_ink = outline && !outline->IsEmpty() && (text.IsFilled() || text.IsStroked());
+    const bool is_plain = text.mode == 0 && !IsBlended() && !state.fill_color.pattern;
+    const std::uint16_t index = font.GetEncoding().GetGlyphIndex(glyph.code);
+    const bool has_letter = !parts_.GetLetter(font, index).part.empty();
+    const bool is_drawn = has_ink && !(is_plain && has_letter);
+    if (is_drawn)
+        Paint(*outline->Transformed(matrix), text.IsFilled(), text.IsStroked());
+    else if (has_ink)
+        SetMask(outline->GetBounds(matrix));
+    if (has_letter && (index || font.IsComposite() || font.IsEmbedded())) WriteLetter(glyph, is_drawn || !is_plain);
+}
+
+/// Over drawn letters lie clear ones, which can be found.
+void CContentToMarkup::WriteLetter(const PDF::Content::ShownGlyph& glyph, bool is_drawn)
+{
+    PDF::IFontEx& font = glyph.font;
+    const GraphicsState& state = walker_.GetState();
+    SMarkupPaint paint;
+    paint.color.alpha = 0;
+    if (!is_drawn && MakePaint(state.fill_color, state.fill_alpha, paint) != PaintKind::Markup) return;
+    std::u16string said;
+    const bool is_known = font.GetEncoding().GetUnicode(glyph.code, said, true);
+    const bool is_drawing = font.GetFontType() == FontType::Type3;
+    if (is_drawing && (!is_known || said.empty())) return;
+    const CPartsFromPDF::SLetter letter =
+        is_drawing ? parts_.GetClearLetter(said) : parts_.GetLetter(font, font.GetEncoding().GetGlyphIndex(glyph.code));
+    if (letter.part.empty()) return;
+    const qv_matrix matrix = (is_drawing ? glyph.matrix : GetOutlineMatrix(glyph)) * GetMatrix();
+    const bool is_bold = !is_drawn && !font.IsEmbedded() && font.GetStyle() & FontStyle::Bold;
+    markup_.AddGlyph({letter.part, letter.glyph, said, matrix, glyph.width, paint.color, is_bold});
+}
+
+void CContentToMarkup::EndText()
+{
+    if (!std::exchange(has_text_clip_, false)) return;
+    markup_.Clip(std::exchange(text_clip_, {}).Finish());
+}
+
+// Pictures
+
+void CContentToMarkup::DrawImage(IStreamObject& image)
+{
+    if (!IsVisible() || !parts_.GetService().IsLayerVisible(image.GetDictionary("OC"))) return;
+    const GraphicsState& state = walker_.GetState();
+    const qv_rect square(0, 0, 1, 1);
+    if (IsBlended()) return Miss(square);
+    const CPartsFromPDF::SImage& parts = parts_.GetImage(image, state);
+    if (!parts.colors.empty()) {
+        // A picture's own mask counts instead of that of the state.
+        if (image.Get("SMask"))
+            markup_.SetMask(nullptr);
+        else
+            SetMask(square);
+        return markup_.AddPicture({parts.colors, GetMatrix(), parts.mask}, state.fill_alpha);
+    }
+    if (parts.mask.empty()) return;
+    SetMask(square);
+    SMarkupPaint paint;
+    const PaintKind kind = MakePaint(state.fill_color, state.fill_alpha, paint);
+    if (kind == PaintKind::Markup) markup_.AddStencil({parts.mask, GetMatrix()}, paint);
+    if (kind == PaintKind::Picture)
+        AddPicture(square, state.fill_alpha, [&](Graphics::CContentPainter& painter, const GraphicsState& own) {
+            painter.PaintImage(own, image);
+        });
+}
+
+void CContentToMarkup::DrawInlineImage(const PDF::Content::Operator_BI& op, IDictionary* resources)
+{
+    DrawImage(*GetImageObject(op, parts_.GetService(), resources));
+}
+
+// Forms and layers
+
+bool CContentToMarkup::BeginForm(IStreamObject& form)
+{
+    if (!IsVisible() || !parts_.GetService().IsLayerVisible(form.GetDictionary("OC"))) return false;
+    GraphicsState& state = walker_.GetState();
+    const bool is_group = form.GetDictionary("Group");
+    if (ShowKnownForm(form, is_group)) return false;
+    const qv_rect box = ArrayToRect(form.GetArray("BBox"));
+    if (is_group) {
+        if (IsBlended()) Miss(box);
+        // What the group gets as a whole, its parts don't get again.
+        SetMask(box);
+        markup_.BeginGroup(state.fill_alpha);
+        markup_.SetMask(nullptr);
+        state.fill_alpha = state.stroke_alpha = 1;
+        state.blend_mode = -1;
+        state.soft_mask = nullptr;
+    }
+    markup_.Clip(Drawing::Geometry::CreateRectangle(box)->Transformed(GetMatrix()));
+    pattern_bases_.push_back(GetMatrix());
+    return true;
+}
+
+void CContentToMarkup::BeginMarkedContent(std::string_view tag, IDictionary* properties)
+{
+    const bool hides = tag == "OC" && properties && !parts_.GetService().IsLayerVisible(properties);
+    marked_content_.push_back(hides);
+    hidden_depth_ += hides;
+}
+
+void CContentToMarkup::EndMarkedContent()
+{
+    if (marked_content_.empty()) return;
+    hidden_depth_ -= marked_content_.back();
+    marked_content_.pop_back();
+}
+
+} // namespace QV::XPS

@@ -1,0 +1,298 @@
+#include "xps/convert/MarkupWriter.h"
+
+#include "base/Numbers.h"
+#include "base/Unicode.h"
+#include "system/drawing/Shapes.h"
+
+#include <algorithm>
+
+namespace QV::XPS {
+
+// Canvases
+
+void CMarkupWriter::RestoreState()
+{
+    if (levels_.size() > 1) levels_.pop_back();
+}
+
+qv_rect CMarkupWriter::GetVisibleArea() const
+{
+    return levels_.back() ? levels_.back()->bounds : target_.area;
+}
+
+void CMarkupWriter::Clip(const Drawing::GeometryPtr& shape)
+{
+    // Readers of XML give up on elements that lie deep in each other.
+    constexpr std::size_t deepest = 100;
+    constexpr double tolerance = 0.01;
+    LevelPtr& level = levels_.back();
+    const bool is_in_clip = level && level->shape;
+    const qv_rect around = GetVisibleArea();
+    qv_rect bounds = around;
+    bounds.Intersect(shape->GetBounds());
+    SLevel inner{level, shape, nullptr, 1, bounds, level ? level->depth + 1 : 1};
+    qv_rect box, outer_box;
+    if (shape->IsRectangle({}, box)) {
+        // Most change nothing.
+        if (box.x <= around.x && box.y <= around.y && box.x + box.width >= around.x + around.width &&
+            box.y + box.height >= around.y + around.height)
+            return;
+        if (is_in_clip && level->shape->IsRectangle({}, outer_box))
+            inner = {level->outer, Drawing::Geometry::CreateRectangle(bounds), nullptr, 1, bounds, level->depth};
+    }
+    if (inner.depth > deepest && is_in_clip)
+        inner = {level->outer, Drawing::Combine(*level->shape, *shape, Drawing::CombineMode::Intersection, tolerance),
+                 nullptr,      1,
+                 bounds,       level->depth};
+    level = std::make_shared<const SLevel>(std::move(inner));
+}
+
+void CMarkupWriter::BeginGroup(double opacity)
+{
+    // With the mask that is in force, which the things in the group don't have.
+    LevelPtr outer = GetLevel();
+    const std::size_t depth = outer ? outer->depth + 1 : 1;
+    const qv_rect bounds = GetVisibleArea();
+    if (opacity < 1)
+        outer = std::make_shared<const SLevel>(SLevel{std::move(outer), nullptr, nullptr, opacity, bounds, depth});
+    levels_.back() = std::move(outer);
+}
+
+CMarkupWriter::LevelPtr CMarkupWriter::GetLevel()
+{
+    const LevelPtr& level = levels_.back();
+    if (!mask_) return level;
+    if (!masked_ || masked_->mask != mask_ || masked_->outer != level)
+        masked_ = std::make_shared<const SLevel>(
+            SLevel{level, nullptr, mask_, 1, GetVisibleArea(), level ? level->depth + 1 : 1});
+    return masked_;
+}
+
+XML::Node& CMarkupWriter::OpenCanvas(XML::Node& parent, const SLevel& level)
+{
+    XML::Node& canvas = *parent.AddChild(u"Canvas");
+    if (level.shape) canvas.SetAttribute(u"Clip", FormatPath(*level.shape));
+    if (level.mask) {
+        const qv_size size = GetPictureSize(level.mask->part);
+        WriteImageBrush(canvas, u"OpacityMask", NeedPart(level.mask->part), size,
+                        qv_matrix(1 / size.width, 0, 0, -1 / size.height, 0, 1) * level.mask->matrix);
+    }
+    if (level.opacity < 1) groups_.emplace_back(&canvas, level.opacity);
+    return canvas;
+}
+
+XML::Node* CMarkupWriter::AddElement(std::u16string_view name, const LevelPtr& level)
+{
+    if ((level ? level->bounds : target_.area).IsEmpty()) return nullptr;
+    std::vector<LevelPtr> wanted;
+    for (LevelPtr next = level; next; next = next->outer) wanted.push_back(next);
+    std::reverse(wanted.begin(), wanted.end());
+    std::size_t shared = 0;
+    while (shared < open_.size() && shared < wanted.size() && open_[shared].first == wanted[shared]) ++shared;
+    open_.resize(shared);
+    for (; shared < wanted.size(); ++shared) {
+        XML::Node& parent = open_.empty() ? target_.root : *open_.back().second;
+        open_.emplace_back(wanted[shared], &OpenCanvas(parent, *wanted[shared]));
+    }
+    return (open_.empty() ? &target_.root : open_.back().second)->AddChild(name);
+}
+
+void CMarkupWriter::Finish()
+{
+    EndText();
+    for (const auto& [canvas, opacity] : groups_) {
+        const XML::Node* child = canvas->GetFirstChild();
+        if (child && !child->GetNextSibling() && child->GetName() != u"Canvas")
+            canvas->SetAttribute(u"Opacity", FromUtf8(FormatLength(opacity)));
+        else
+            WriteEvenMask(*canvas, opacity);
+    }
+    groups_.clear();
+}
+
+std::u16string CMarkupWriter::NeedPart(const std::string& part)
+{
+    parts_.insert(part);
+    return MakeRelativePath(part, target_.folder);
+}
+
+// Shapes
+
+XML::Node* CMarkupWriter::AddPath(const qv_matrix& space, const std::u16string& data)
+{
+    // What fails does so before the element is there.
+    const std::u16string transform = space == qv_matrix() ? std::u16string() : FormatMatrix(space);
+    XML::Node* path = AddElement(u"Path", GetLevel());
+    if (!path) return nullptr;
+    if (!transform.empty()) path->SetAttribute(u"RenderTransform", transform);
+    path->SetAttribute(u"Data", data);
+    return path;
+}
+
+void CMarkupWriter::Paint(XML::Node& path, std::u16string_view property, const SMarkupPaint& paint,
+                          const qv_matrix& space)
+{
+    WritePaint(path, property, paint, space);
+    if (!paint.visual) return;
+    has_visuals_ = true;
+    parts_.insert(paint.visual->parts.begin(), paint.visual->parts.end());
+}
+
+void CMarkupWriter::Fill(const Drawing::Geometry& shape, const SMarkupPaint& paint)
+{
+    EndVisibleText();
+    const qv_matrix space = paint.visual ? paint.visual_place : qv_matrix();
+    if (shape.IsEmpty() || !space.IsInvertible()) return;
+    const std::u16string data =
+        paint.visual ? FormatPath(*shape.Transformed(space.GetInverse()), true) : FormatPath(shape);
+    if (XML::Node* path = AddPath(space, data)) Paint(*path, u"Fill", paint, space);
+}
+
+void CMarkupWriter::AddVisual(const SMarkupPaint& paint)
+{
+    EndVisibleText();
+    if (!paint.visual_place.IsInvertible()) return;
+    const std::u16string data = FormatPath(*Drawing::Geometry::CreateRectangle(paint.visual->box), true);
+    if (XML::Node* path = AddPath(paint.visual_place, data)) Paint(*path, u"Fill", paint, paint.visual_place);
+}
+
+/// A pen that is as wide each way needs no matrix.
+static bool IsEven(const qv_matrix& matrix, double scale)
+{
+    const double tolerance = scale * 1e-4;
+    return std::fabs(std::fabs(matrix.a) - std::fabs(matrix.d)) < tolerance &&
+           std::fabs(std::fabs(matrix.b) - std::fabs(matrix.c)) < tolerance &&
+           std::fabs(matrix.a * matrix.c + matrix.b * matrix.d) < tolerance * scale;
+}
+
+void CMarkupWriter::Stroke(const Drawing::Geometry& shape, const qv_matrix& matrix, double width,
+                           const Drawing::StrokeStyle& style, const SMarkupPaint& paint)
+{
+    EndVisibleText();
+    if (shape.IsEmpty() || !matrix.IsInvertible()) return;
+    // Under a visual the pen can't have a space of its own.
+    qv_matrix space = paint.visual ? paint.visual_place : matrix;
+    if (!space.IsInvertible()) return;
+    double scale = std::sqrt(std::fabs((matrix * space.GetInverse()).GetDeterminant()));
+    const double on_page = std::sqrt(std::fabs(matrix.GetDeterminant()));
+    if (!paint.visual && IsEven(matrix, on_page)) space = {}, scale = on_page;
+    const std::u16string data = FormatPath(*shape.Transformed(matrix * space.GetInverse()), space != qv_matrix());
+    XML::Node* path = AddPath(space, data);
+    if (!path) return;
+    Paint(*path, u"Stroke", paint, space);
+    WritePen(*path, width * scale, style);
+}
+
+// Letters
+
+void CMarkupWriter::AddGlyph(const SMarkupGlyph& glyph)
+{
+    constexpr double tolerance = 0.002;
+    const LevelPtr level = GetLevel();
+    qv_matrix way = text_ ? glyph.matrix * text_->matrix.GetInverse() : qv_matrix();
+    const bool goes_on = text_ && text_->font == glyph.font && text_->color == glyph.color &&
+                         text_->is_bold == glyph.is_bold && text_->level == level && way.IsEqual({}, 0, tolerance) &&
+                         std::fabs(way.f) < tolerance && way.e >= text_->last_origin;
+    if (!goes_on) {
+        EndText();
+        if (!glyph.matrix.IsInvertible()) return;
+        text_.emplace();
+        text_->font = glyph.font;
+        text_->matrix = glyph.matrix;
+        text_->color = glyph.color;
+        text_->is_bold = glyph.is_bold;
+        text_->level = level;
+        way = {};
+    } else {
+        text_->indices += text_->last_index + FromUtf8(FormatLength((way.e - text_->last_origin) * 100)) + u";";
+    }
+    const std::size_t before = text_->text.size();
+    AppendMarkupText(glyph.text.empty() ? std::u16string_view(u" ") : glyph.text, text_->text);
+    const std::size_t units = text_->text.size() - before;
+    std::string index = units > 1 ? "(" + std::to_string(units) + ":1)" : "";
+    text_->last_index = FromUtf8(index + std::to_string(glyph.index) + ",");
+    text_->last_origin = way.e;
+    text_->last_advance = glyph.advance;
+    has_text_ = true;
+}
+
+void CMarkupWriter::EndVisibleText()
+{
+    if (text_ && text_->color.alpha > 0) EndText();
+}
+
+void CMarkupWriter::EndText()
+{
+    if (!text_) return;
+    const SText text = *std::exchange(text_, std::nullopt);
+    // The size stands in the element, as others read it; the matrix has the rest.
+    const double size = std::hypot(text.matrix.c, text.matrix.d);
+    const qv_matrix matrix = qv_matrix::Scaling(1 / size, -1 / size) * text.matrix;
+    const std::u16string transform = FormatMatrix(matrix);
+    XML::Node* glyphs = AddElement(u"Glyphs", text.level);
+    if (!glyphs) return;
+    const bool is_upright = matrix.IsEqual({}, 0, 1e-6);
+    if (!is_upright) glyphs->SetAttribute(u"RenderTransform", transform);
+    glyphs->SetAttribute(u"OriginX", is_upright ? FromUtf8(FormatLength(matrix.e)) : u"0");
+    glyphs->SetAttribute(u"OriginY", is_upright ? FromUtf8(FormatLength(matrix.f)) : u"0");
+    glyphs->SetAttribute(u"FontRenderingEmSize", FromUtf8(FormatShortest(size)));
+    glyphs->SetAttribute(u"FontUri", NeedPart(text.font));
+    if (text.is_bold) glyphs->SetAttribute(u"StyleSimulations", u"BoldSimulation");
+    glyphs->SetAttribute(u"UnicodeString", (text.text.starts_with(u'{') ? u"{}" : u"") + text.text);
+    glyphs->SetAttribute(u"Indices", text.indices + text.last_index +
+                                         FromUtf8(FormatLength(std::max(text.last_advance, 0.0) * 100)));
+    glyphs->SetAttribute(u"Fill", FormatColor(text.color));
+}
+
+// Pictures
+
+qv_size CMarkupWriter::GetPictureSize(const std::string& part)
+{
+    const ISmartPtr<CXPSImage> image = target_.resources.FindImage(part);
+    const qv_size size = image ? image->GetSize() : qv_size();
+    return size.width > 0 && size.height > 0 ? size : qv_size();
+}
+
+void CMarkupWriter::AddPicture(const SMarkupPicture& picture, double opacity)
+{
+    AddImage(picture, opacity, nullptr);
+}
+
+void CMarkupWriter::AddPicture(const SMarkupPicture& picture, const Drawing::Geometry& shape)
+{
+    AddImage(picture, 1, &shape);
+}
+
+void CMarkupWriter::AddImage(const SMarkupPicture& picture, double opacity, const Drawing::Geometry* shape)
+{
+    EndVisibleText();
+    const qv_size size = GetPictureSize(picture.part);
+    if (!size.width || !picture.matrix.IsInvertible()) return;
+    const qv_matrix place = qv_matrix(1 / size.width, 0, 0, -1 / size.height, 0, 1) * picture.matrix;
+    const auto all = Drawing::Geometry::CreateRectangle({0, 0, size.width, size.height});
+    XML::Node* path = AddPath(place, FormatPath(shape ? *shape->Transformed(place.GetInverse()) : *all, true));
+    if (!path) return;
+    if (opacity < 1) path->SetAttribute(u"Opacity", FromUtf8(FormatLength(opacity)));
+    if (const qv_size mask = picture.mask.empty() ? qv_size() : GetPictureSize(picture.mask); mask.width)
+        WriteImageBrush(*path, u"OpacityMask", NeedPart(picture.mask), mask,
+                        qv_matrix::Scaling(size.width / mask.width, size.height / mask.height));
+    WriteImageBrush(*path, u"Fill", NeedPart(picture.part), size);
+}
+
+void CMarkupWriter::AddStencil(const SMarkupPicture& picture, const SMarkupPaint& paint)
+{
+    EndVisibleText();
+    const qv_size size = GetPictureSize(picture.part);
+    if (!size.width || !picture.matrix.IsInvertible()) return;
+    const qv_matrix place = qv_matrix(1 / size.width, 0, 0, -1 / size.height, 0, 1) * picture.matrix;
+    const qv_matrix space = paint.visual ? paint.visual_place : place;
+    if (!space.IsInvertible()) return;
+    const qv_matrix way = place * space.GetInverse();
+    const auto square = Drawing::Geometry::CreateRectangle({0, 0, size.width, size.height})->Transformed(way);
+    XML::Node* path = AddPath(space, FormatPath(*square, true));
+    if (!path) return;
+    WriteImageBrush(*path, u"OpacityMask", NeedPart(picture.part), size, paint.visual ? way : qv_matrix());
+    Paint(*path, u"Fill", paint, space);
+}
+
+} // namespace QV::XPS

@@ -1,0 +1,133 @@
+// Writes what a page shows as markup: shapes, letters and pictures, each within its clips.
+#pragma once
+
+#include "xps/convert/BrushMarkup.h"
+
+namespace QV::XPS {
+
+/// One letter of a font part.
+struct SMarkupGlyph {
+    const std::string& font;
+    std::uint16_t index;
+    std::u16string_view text;
+    /// From em space, y up, to the page.
+    qv_matrix matrix;
+    /// In em.
+    double advance;
+    SMarkupColor color;
+    bool is_bold = false;
+};
+
+/// A picture part in its unit square, with y up.
+struct SMarkupPicture {
+    std::string part;
+    /// To the page.
+    qv_matrix matrix;
+    /// Another part, which is opaque where this one shows; empty for none.
+    std::string mask = {};
+};
+
+/// Into which element, and for which part.
+struct SMarkupTarget {
+    XML::Node& root;
+    /// Of the part that holds the element.
+    std::string folder;
+    /// Nothing shows outside of it.
+    qv_rect area;
+    CResources& resources;
+};
+
+/// All shapes lie on the page, whose y axis points down.
+class CMarkupWriter {
+public:
+    explicit CMarkupWriter(SMarkupTarget target) : target_(std::move(target)) {}
+    CMarkupWriter(const CMarkupWriter&) = delete;
+    CMarkupWriter& operator=(const CMarkupWriter&) = delete;
+
+    // Clips and groups last until the state is restored that was saved before them.
+    void SaveState() { levels_.push_back(levels_.back()); }
+    void RestoreState();
+    void ResetState() { levels_.assign(1, {}); }
+    void Clip(const Drawing::GeometryPtr& shape);
+    /// What follows is as opaque as a whole.
+    void BeginGroup(double opacity);
+    /// What clips leave of the page.
+    qv_rect GetVisibleArea() const;
+    /// For all that follows, whatever the state; null for none.
+    void SetMask(std::shared_ptr<const SMarkupPicture> mask) { mask_ = std::move(mask); }
+
+    void Fill(const Drawing::Geometry& shape, const SMarkupPaint& paint);
+    /// `matrix` leads from the space of the pen to the page.
+    void Stroke(const Drawing::Geometry& shape, const qv_matrix& matrix, double width,
+                const Drawing::StrokeStyle& style, const SMarkupPaint& paint);
+    /// Letters that follow each other on a line become one element. Clear ones, which are there to be found, may come
+    /// after what is painted between them.
+    void AddGlyph(const SMarkupGlyph& glyph);
+    void AddPicture(const SMarkupPicture& picture, double opacity);
+    /// Nothing shows outside of the shape.
+    void AddPicture(const SMarkupPicture& picture, const Drawing::Geometry& shape);
+    /// Paints where the picture is opaque.
+    void AddStencil(const SMarkupPicture& picture, const SMarkupPaint& paint);
+    /// All of it, in its box.
+    void AddVisual(const SMarkupPaint& paint);
+
+    /// Nothing can be added after it.
+    void Finish();
+    const std::set<std::string>& GetParts() const { return parts_; }
+    bool HasVisuals() const { return has_visuals_; }
+    /// Letters that can be seen.
+    bool HasText() const { return has_text_; }
+
+private:
+    /// A canvas: its clip, its mask or its opacity. They lie in each other, and many states share the outer ones.
+    struct SLevel {
+        std::shared_ptr<const SLevel> outer;
+        Drawing::GeometryPtr shape;
+        std::shared_ptr<const SMarkupPicture> mask;
+        double opacity = 1;
+        qv_rect bounds;
+        std::size_t depth = 1;
+    };
+    using LevelPtr = std::shared_ptr<const SLevel>;
+    /// Letters that wait for the next one.
+    struct SText {
+        std::string font;
+        qv_matrix matrix;
+        SMarkupColor color;
+        bool is_bold = false;
+        LevelPtr level;
+        std::u16string text, indices;
+        /// Of the last letter, in em from the first one.
+        double last_origin = 0, last_advance = 0;
+        std::u16string last_index;
+    };
+
+    LevelPtr GetLevel();
+    XML::Node& OpenCanvas(XML::Node& parent, const SLevel& level);
+    /// Null where clips leave nothing.
+    XML::Node* AddElement(std::u16string_view name, const LevelPtr& level);
+    /// A path in a space that leads to the page.
+    XML::Node* AddPath(const qv_matrix& space, const std::u16string& data);
+    void Paint(XML::Node& path, std::u16string_view property, const SMarkupPaint& paint, const qv_matrix& space);
+    void AddImage(const SMarkupPicture& picture, double opacity, const Drawing::Geometry* shape);
+    /// As it is shown; empty for what is no picture.
+    qv_size GetPictureSize(const std::string& part);
+    std::u16string NeedPart(const std::string& part);
+    void EndVisibleText();
+    void EndText();
+
+    SMarkupTarget target_;
+    std::vector<LevelPtr> levels_{nullptr};
+    std::shared_ptr<const SMarkupPicture> mask_;
+    /// The last one that was made for a mask.
+    LevelPtr masked_;
+    /// Canvases that stand open, from the outermost one on.
+    std::vector<std::pair<LevelPtr, XML::Node*>> open_;
+    std::vector<std::pair<XML::Node*, double>> groups_;
+    std::optional<SText> text_;
+    std::set<std::string> parts_;
+    bool has_visuals_ = false;
+    bool has_text_ = false;
+};
+
+} // namespace QV::XPS

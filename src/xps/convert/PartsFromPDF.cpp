@@ -1,0 +1,199 @@
+#include "xps/convert/PartsFromPDF.h"
+
+#include "codecs/images/ImageFiles.h"
+#include "fonts/matching/SharedFace.h"
+#include "fonts/programs/TrueTypeFont.h"
+#include "graphics/contexts/BitmapContext.h"
+#include "pdf/content/images/ImageBitmap.h"
+#include "pdf/content/images/ImageReader.h"
+#include "pdf/content/images/XOImage.h"
+#include "platform/App.h"
+#include "platform/streams/MemoryStream.h"
+#include "system/Random.h"
+
+namespace QV::XPS {
+
+using PDF::Content::GraphicsState;
+
+static const std::string NoPart;
+
+// Fonts
+
+CPartsFromPDF::SFont* CPartsFromPDF::AddFont(const IFontFile& program, const std::string& key,
+                                             const GlyphWidths& widths, const CharacterGlyphs& characters)
+{
+    const auto [place, is_new] = fonts_.try_emplace(key);
+    SFont& font = place->second;
+    if (is_new) {
+        font.program = CreateMemoryStream();
+        program.WriteTrueType(*font.program, widths.empty() ? nullptr : &widths,
+                              characters.empty() ? nullptr : &characters);
+        font.program->Rewind();
+        font.part = "Resources/" + OS::NewGuidText() + ".ttf";
+    }
+    return font.program->GetSize() ? &font : nullptr;
+}
+
+CPartsFromPDF::SFont* CPartsFromPDF::FindFont(PDF::IFontEx& font)
+{
+    const auto [place, is_new] = fonts_of_document_.try_emplace(&font);
+    SFontOfDocument& known = place->second;
+    if (!is_new) return known.written;
+    known.font = ISmartPtr<PDF::IFontEx>(&font);
+    const ISmartPtr<IFontFile> program = font.GetFontProgram(PDF::Substitutes::Allowed);
+    if (!program) return nullptr;
+    GlyphWidths widths;
+    CharacterGlyphs characters;
+    font.GetEncoding().CollectGlyphWidths(widths, font.GetGlyphMetrics());
+    font.GetEncoding().BuildUnicodeToGlyphMap(characters);
+    std::string key = program->GetDigest();
+    // Instances of one program fit their letters into the widths of each font.
+    if (key.empty() || program->IsMultipleMaster()) key = "font " + std::to_string(fonts_of_document_.size());
+    return known.written = AddFont(*program, key, widths, characters);
+}
+
+CPartsFromPDF::SLetter CPartsFromPDF::GetLetter(PDF::IFontEx& font, std::uint16_t glyph)
+{
+    SFont* known = FindFont(font);
+    if (!known) return {NoPart, 0};
+    known->glyphs.insert(glyph);
+    return {known->part, glyph};
+}
+
+CPartsFromPDF::SLetter CPartsFromPDF::GetClearLetter(std::u16string_view text)
+{
+    if (!clear_font_) {
+        SFontChoice choice{u"Arial", RegularStyle};
+        const ISmartPtr<CSharedFace> face = CApp::FindFace(choice);
+        clear_program_ = face ? face->GetProgram() : nullptr;
+        if (!clear_program_) return {NoPart, 0};
+        clear_font_ = AddFont(*clear_program_, clear_program_->GetDigest(), {}, {});
+        if (!clear_font_) return {NoPart, 0};
+    }
+    const std::uint16_t glyph = text.empty() ? std::uint16_t(0) : clear_program_->GetGlyphIndex(text.front());
+    clear_font_->glyphs.insert(glyph);
+    return {clear_font_->part, glyph};
+}
+
+void CPartsFromPDF::FinishFonts()
+{
+    for (auto& [digest, font] : fonts_) {
+        if (font.glyphs.empty() || !font.program) continue;
+        const StreamPtr data = CreateMemoryStream();
+        MakeRef<CTrueTypeFont>(font.program)->WriteWithGlyphs(*data, font.glyphs);
+        data->Rewind();
+        resources_.AddFont(data, font.part);
+        font.program = nullptr;
+    }
+}
+
+// Pictures
+
+/// Beyond it pictures are written smaller.
+static constexpr double MostPixels = 1 << 25;
+
+const CPartsFromPDF::SImage& CPartsFromPDF::GetImage(PDF::IStreamObject& image, const GraphicsState& state)
+{
+    const auto [place, is_new] = images_.try_emplace(&image);
+    if (is_new) place->second = WriteImage(image, state);
+    return place->second;
+}
+
+std::string CPartsFromPDF::WriteMask(PDF::IStreamObject& mask)
+{
+    const ISmartPtr<Graphics::CStreamBitmap> samples = PDF::DecodeToBitmap(mask, service_);
+    samples->SetResolution(96);
+    const StreamPtr data = CreateMemoryStream();
+    Graphics::EncodeAlphaMask(*samples, data);
+    data->Rewind();
+    return resources_.AddImage(data, Graphics::ImageContainer::PNG, {})->GetName();
+}
+
+/// Readers of packages smooth what they enlarge, while the few large pixels of a drawing or a code have to stay sharp.
+/// 1 for pictures that need no more pixels than they have.
+static double GetMagnification(PDF::IStreamObject& image, const GraphicsState& state, double width, double height)
+{
+    constexpr double sharp_from = 3, most = 32, most_pixels = 1 << 21;
+    const PDF::IBoolean* is_smooth = image.GetBoolean("Interpolate");
+    const qv_point size = state.matrix.GetScaleFactors();
+    const double units = std::min({size.x / width, size.y / height, std::sqrt(most_pixels / (width * height)), most});
+    return units < sharp_from || (is_smooth && is_smooth->GetValue()) ? 1 : std::ceil(units);
+}
+
+CPartsFromPDF::SImage CPartsFromPDF::WriteImage(PDF::IStreamObject& image, const GraphicsState& state)
+{
+    const double width = image.GetNumber("Width", 0), height = image.GetNumber("Height", 0);
+    if (!(width >= 1 && height >= 1)) return {};
+    const auto object = QueryInterface<PDF::CXOImage>(PDF::CXOImage::FromObject(&image));
+    const ISmartPtr<PDF::IXOImage> mask = object ? object->GetMaskImage() : nullptr;
+    PDF::IStreamObject* mask_image =
+        mask ? PDF::As<PDF::IStreamObject>(&QueryInterface<PDF::IDocObject>(mask.Get())->GetObject()) : nullptr;
+    const bool is_plain = object && width * height <= MostPixels && !object->HasMatte() && !image.GetArray("Mask") &&
+                          !image.GetNumber("SMaskInData", 0) && !state.device_spaces;
+    const double magnification = GetMagnification(image, state, width, height);
+    if (!is_plain || magnification > 1) return PaintImage(image, state, magnification);
+    try {
+        if (PDF::IsStencil(image)) return {{}, WriteMask(image)};
+        SImage written;
+        if (mask_image) written.mask = WriteMask(*mask_image);
+        if (const StreamPtr photograph = PDF::GetPhotograph(image, service_, state.device_spaces, true)) {
+            photograph->Rewind();
+            written.colors = resources_.AddImage(photograph, Graphics::ImageContainer::JPEG, {})->GetName();
+        } else {
+            const ISmartPtr<Graphics::CStreamBitmap> pixels = PDF::DecodeToBitmap(image, service_);
+            pixels->SetResolution(96);
+            written.colors = resources_.AddBitmap(pixels, Graphics::ImageContainer::PNG, {})->GetName();
+        }
+        return written;
+    } catch (const CException& error) {
+        if (error.GetCode() == Error::OutOfMemory) throw;
+        return PaintImage(image, state, 1);
+    }
+}
+
+/// As the page shows it, whatever it is made of.
+CPartsFromPDF::SImage CPartsFromPDF::PaintImage(PDF::IStreamObject& image, const GraphicsState& state,
+                                                double magnification)
+{
+    constexpr double longest_side = 16000;
+    const double width = image.GetNumber("Width", 0), height = image.GetNumber("Height", 0);
+    const double scale =
+        std::min({magnification, std::sqrt(MostPixels / (width * height)), longest_side / std::max(width, height)});
+    const std::uint32_t columns = std::uint32_t(std::max(width * scale, 1.0)),
+                        rows = std::uint32_t(std::max(height * scale, 1.0));
+    const auto context = Graphics::CBitmapContext::Create(columns, rows, {96, 96}, false);
+    GraphicsState plain;
+    plain.device_spaces = state.device_spaces;
+    {
+        Graphics::CContentPainter painter(context->GetTarget(), service_,
+                                          {double(columns), 0, 0, -double(rows), 0, double(rows)});
+        painter.PaintImage(plain, image);
+    }
+    const ISmartPtr<Graphics::IBitmapDataEx> pixels = context->CreateBitmapData(false);
+    pixels->SetResolution(96);
+    const std::string part = resources_.AddBitmap(pixels, Graphics::ImageContainer::PNG, {})->GetName();
+    return PDF::IsStencil(image) ? SImage{{}, part} : SImage{part, {}};
+}
+
+SMarkupPicture CPartsFromPDF::DrawPicture(const qv_rect& area, const qv_matrix& matrix,
+                                          const std::function<void(Graphics::CContentPainter&)>& draw)
+{
+    constexpr double most_dots = 300, most_pixels = 1 << 22, longest_side = 16000;
+    const double scale = std::min({most_dots / 96, std::sqrt(most_pixels / std::max(area.width * area.height, 1e-9)),
+                                   longest_side / std::max({area.width, area.height, 1e-9})});
+    const double columns = std::max(std::ceil(area.width * scale), 1.0),
+                 rows = std::max(std::ceil(area.height * scale), 1.0);
+    const qv_matrix to_pixels =
+        qv_matrix::Translation(-area.x, -area.y) * qv_matrix::Scaling(columns / area.width, rows / area.height);
+    const auto context = Graphics::CBitmapContext::Create(std::uint32_t(columns), std::uint32_t(rows), {96, 96}, false);
+    {
+        Graphics::CContentPainter painter(context->GetTarget(), service_, matrix * to_pixels);
+        draw(painter);
+    }
+    const ISmartPtr<Graphics::IBitmapDataEx> pixels = context->CreateBitmapData(false);
+    pixels->SetResolution(96);
+    return {resources_.AddBitmap(pixels, Graphics::ImageContainer::PNG, {})->GetName(),
+            {area.width, 0, 0, -area.height, area.x, area.GetMaxY()}};
+}
+
+} // namespace QV::XPS

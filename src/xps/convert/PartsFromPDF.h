@@ -1,0 +1,89 @@
+// What the pages of a PDF document share on their way into a package.
+#pragma once
+
+#include "graphics/pages/ContentPainter.h"
+#include "xps/convert/MarkupWriter.h"
+
+#include <map>
+
+namespace QV::XPS {
+
+/// Each font program, each picture and each drawing that shows often becomes one part, or one entry of the dictionary
+/// that all pages share.
+class CPartsFromPDF {
+public:
+    CPartsFromPDF(PDF::IDOMService& service, CResources& resources) : service_(service), resources_(resources) {}
+    CPartsFromPDF(const CPartsFromPDF&) = delete;
+    CPartsFromPDF& operator=(const CPartsFromPDF&) = delete;
+
+    PDF::IDOMService& GetService() const { return service_; }
+    CResources& GetResources() const { return resources_; }
+
+    // Fonts. Their parts come last, with the letters that were asked for.
+
+    struct SLetter {
+        /// Empty for a font without letters that others could read.
+        const std::string& part;
+        std::uint16_t glyph;
+    };
+    SLetter GetLetter(PDF::IFontEx& font, std::uint16_t glyph);
+    /// For text that is drawn already and only has to be found.
+    SLetter GetClearLetter(std::u16string_view text);
+    void FinishFonts();
+
+    // Pictures
+
+    struct SImage {
+        /// Empty for a stencil.
+        std::string colors;
+        /// Opaque where the picture shows; empty when it does so everywhere.
+        std::string mask;
+    };
+    const SImage& GetImage(PDF::IStreamObject& image, const PDF::Content::GraphicsState& state);
+    /// Draws what markup has no words for into a picture of this area, which lies on the page.
+    SMarkupPicture DrawPicture(const qv_rect& area, const qv_matrix& matrix,
+                               const std::function<void(Graphics::CContentPainter&)>& draw);
+
+    // Drawings
+
+    struct SVisual : SMarkupVisual {
+        /// Nothing that could be kept: it has to be written where it shows.
+        bool is_usable = false;
+        /// How often it was asked for.
+        std::uint32_t uses = 0;
+    };
+    SVisual& GetVisual(const std::string& key) { return visuals_[key]; }
+    /// How deep visuals that are being written lie in each other.
+    std::uint32_t visual_depth = 0;
+
+private:
+    struct SFont {
+        std::string part;
+        StreamPtr program;
+        GlyphSet glyphs;
+    };
+    SFont* AddFont(const IFontFile& program, const std::string& key, const GlyphWidths& widths,
+                   const CharacterGlyphs& characters);
+    SFont* FindFont(PDF::IFontEx& font);
+    SImage WriteImage(PDF::IStreamObject& image, const PDF::Content::GraphicsState& state);
+    SImage PaintImage(PDF::IStreamObject& image, const PDF::Content::GraphicsState& state, double magnification);
+    std::string WriteMask(PDF::IStreamObject& mask);
+
+    PDF::IDOMService& service_;
+    CResources& resources_;
+    /// By the digest of the program.
+    std::map<std::string, SFont> fonts_;
+    struct SFontOfDocument {
+        /// Kept, so that no other font gets its address.
+        ISmartPtr<PDF::IFontEx> font;
+        /// Null without a program.
+        SFont* written = nullptr;
+    };
+    std::map<PDF::IFontEx*, SFontOfDocument> fonts_of_document_;
+    ISmartPtr<IFontFile> clear_program_;
+    SFont* clear_font_ = nullptr;
+    std::map<PDF::IStreamObject*, SImage> images_;
+    std::map<std::string, SVisual> visuals_;
+};
+
+} // namespace QV::XPS
