@@ -22,7 +22,11 @@ const TextFontPtr& SWorkbook::GetFont(const SFontChoice& face)
 double SPlacedText::GetLeft(const STextLine& line, const qv_rect& cell) const
 {
     const double rest = cell.width - line.width;
-    return cell.x + (alignment == CellAlignment::Right ? rest : (alignment == CellAlignment::Center ? rest / 2 : 0));
+    if (alignment == CellAlignment::Center) return cell.x + rest / 2;
+    // A number and the name behind it would read as one word, for programs that search, too.
+    constexpr double usual_inset = 1;
+    const double inset = rest >= 0 ? std::min(usual_inset, rest / 2) : usual_inset;
+    return cell.x + (alignment == CellAlignment::Right ? rest - inset : inset);
 }
 
 qv_rect SPlacedText::GetBounds(const qv_rect& cell) const

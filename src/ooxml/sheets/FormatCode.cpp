@@ -59,7 +59,7 @@ private:
 
     void ReadToken()
     {
-        if (TakeWord(u"general")) return AddValue();
+        if (TakeWord(u"general")) return AddValue(u'g');
         if (TakeWord(u"am/pm") || TakeWord(u"a/p")) return Add({TokenKind::Meridiem});
         const char16_t unit = code_[position_++];
         switch (unit) {
@@ -74,7 +74,7 @@ private:
         case u'.': return Add({TokenKind::Point});
         case u',': return Add({TokenKind::Comma});
         case u'%': return Add({TokenKind::Percent});
-        case u'@': return AddValue();
+        case u'@': return AddValue(unit);
         default: break;
         }
         if (!Ascii::IsLetter(unit)) return AddLiteral(std::u16string(1, unit));
@@ -84,10 +84,10 @@ private:
         ReadLetters(unit);
     }
 
-    void AddValue()
+    void AddValue(char16_t sign)
     {
         Section().has_value = true;
-        Add({TokenKind::Value});
+        Add({TokenKind::Value, sign});
     }
 
     void ReadExponent()
@@ -242,7 +242,12 @@ CNumberFormat::SChoice CNumberFormat::ChooseFor(double value) const
 const SFormatSection* CNumberFormat::GetTextSection() const
 {
     if (sections_.size() == MostSections) return &sections_.back();
-    return sections_.size() == 1 && sections_.front().has_value ? &sections_.front() : nullptr;
+    // "General" is for numbers.
+    const bool takes_texts =
+        sections_.size() == 1 && std::ranges::any_of(sections_.front().tokens, [](const SFormatToken& token) {
+            return token.kind == TokenKind::Value && token.letter == u'@';
+        });
+    return takes_texts ? &sections_.front() : nullptr;
 }
 
 } // namespace QV::OOXML::Excel

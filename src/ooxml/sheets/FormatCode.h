@@ -27,7 +27,7 @@ enum class TokenKind : std::uint8_t {
     Meridiem,
     /// "[h]": hours, minutes or seconds in all.
     Elapsed,
-    /// "@" or "General".
+    /// "@" or "General"; `letter` is "@" for the first.
     Value
 };
 

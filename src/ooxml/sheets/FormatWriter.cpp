@@ -170,7 +170,8 @@ namespace {
 
 struct SFraction {
     double whole;
-    std::uint32_t numerator, denominator;
+    double numerator;
+    std::uint32_t denominator;
 };
 
 SFraction FindFraction(double value, std::uint32_t first, std::uint32_t last, bool has_whole)
@@ -185,17 +186,16 @@ SFraction FindFraction(double value, std::uint32_t first, std::uint32_t last, bo
         // Sums of binary fractions aren't exact.
         if (error > least - 1e-12) continue;
         least = error;
-        best = {whole, ClampTo<std::uint32_t>(numerator), denominator};
+        best = {whole, numerator, denominator};
     }
     if (has_whole && best.numerator == best.denominator) return {whole + 1, 0, best.denominator};
     return best;
 }
 
 /// Numerators stand at the right of their places, denominators at the left.
-std::u16string FormatPart(std::uint32_t value, std::size_t places, bool is_numerator)
+std::u16string FormatPart(double value, std::size_t places, bool is_numerator)
 {
-    const std::string number = std::to_string(value);
-    std::u16string text(number.begin(), number.end());
+    std::u16string text = FormatDigits(value, 0).text;
     if (text.size() < places) text.insert(is_numerator ? 0 : text.size(), places - text.size(), u' ');
     return text;
 }
@@ -244,7 +244,7 @@ SFormattedText CFormatWriter::WriteFraction(const SFormatSection& section, doubl
             WritePlainToken(tokens[index], result);
         }
     }
-    if (value < 0 && !has_own_sign && (fraction.whole != 0 || fraction.numerator)) AddSign(result);
+    if (value < 0 && !has_own_sign && (fraction.whole != 0 || fraction.numerator != 0)) AddSign(result);
     return result;
 }
 

@@ -192,18 +192,18 @@ void CSheetPainter::PaintText(const SRow& row, const SCell& cell)
     qv_rect room = Place(view_.sheet.GetTextRoom(row, cell));
     room.Intersect(area);
     const SPlacedText text = texts_.GetText(cell, rect.width);
-    double bottom = rect.GetMaxY();
-    for (auto line = text.lines.rbegin(); line != text.lines.rend(); ++line) {
-        const double left = text.GetLeft(*line, rect), right = left + line->width;
-        const double baseline = bottom - line->descent, top = baseline - line->ascent;
+    double bottom = rect.GetMaxY() - text.height;
+    for (const STextLine& line : text.lines) {
+        const double left = text.GetLeft(line, rect), right = left + line.width;
+        const double top = bottom, baseline = top + line.ascent;
+        bottom = baseline + line.descent;
         const bool is_beside = right <= area.x || left >= area.GetMaxX();
         // Lines that are cut off at the top of their row stay there for those who search.
         const bool is_above_or_below = cell.merged != SCell::NotMerged && (bottom <= area.y || top >= area.GetMaxY());
         const bool is_cut = left < room.x - tolerance || right > room.GetMaxX() + tolerance ||
                             top < room.y - tolerance || bottom > room.GetMaxY() + tolerance;
-        if (!line->runs.IsEmpty() && !is_beside && !is_above_or_below)
-            PaintLine(*line, {left, baseline}, is_cut ? &room : nullptr);
-        bottom = top;
+        if (!line.runs.IsEmpty() && !is_beside && !is_above_or_below)
+            PaintLine(line, {left, baseline}, is_cut ? &room : nullptr);
     }
 }
 

@@ -282,6 +282,9 @@ void CWorksheetPart::ReadValue(const XML::Node& element, const CStylesPart& styl
     std::u16string text = XML::GetInnerText(value);
     if (text.empty()) return;
     cell.has_value = true;
+    const bool is_number = cell.type == CellType::Number || cell.type == CellType::SharedString;
+    // Some pad their numbers.
+    if (is_number) text.erase(0, std::min(text.find_first_not_of(u" \t\r\n"), text.size()));
     if (cell.type == CellType::SharedString) {
         cell.first = ParseNumber<std::uint32_t>(std::string(text.begin(), text.end())).value_or(0);
         return;

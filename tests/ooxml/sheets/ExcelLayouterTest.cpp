@@ -62,7 +62,7 @@ TEST(ExcelLayouter, CellsShowTheirTexts)
     const std::string cells = "<row r=\"1\"><c r=\"A1\" t=\"s\"><v>0</v></c><c r=\"C1\" t=\"s\"><v>1</v></c>"
                               "<c r=\"E1\" t=\"s\"><v>99</v></c></row>"
                               "<row r=\"2\"><c r=\"A2\" t=\"inlineStr\"><is><t>in</t></is></c>" +
-                              Number("B2", "1.5") + "</row>";
+                              Number("B2", " 1.5") + "</row>";
     EXPECT_EQ(GetWords("<sheetData>" + cells + "</sheetData>"), "sharedA rich in 1.5");
     // References are optional, and "dimension" says nothing.
     EXPECT_EQ(GetWords("<dimension ref=\"A1:XFD1048576\"/><sheetData><row><c><v>1</v></c><c><v>2</v></c></row>"
@@ -133,6 +133,8 @@ TEST(ExcelLayouter, RowsWithoutAHeightFitTheirTexts)
         return LayOut("<sheetData>" + rows + "</sheetData>")->GetPageCount();
     };
     EXPECT_EQ(count_pages("ht=\"15\""), 1u);
+    EXPECT_EQ(GetWords("<sheetData><row><c t=\"inlineStr\"><is><t>one&#10;two</t></is></c></row></sheetData>"),
+              "one two");
     EXPECT_EQ(count_pages(""), 2u);
 }
 

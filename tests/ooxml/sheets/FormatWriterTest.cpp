@@ -47,7 +47,8 @@ TEST(SheetFormats, Numbers)
         {u"##0.0E+0", 12345, "12.3E+3"},
         {u"# ?/?", 12.5, "12 1/2"},
         {u"# ?/8", 0.25, " 2/8"},
-        {u"# ??/??", -3.14, "-3  7/50"},
+        {u"# ?\?/??", -3.14, "-3  7/50"},
+        {u"0/0", 12345678901, "12345678901/1"},
         {u"[$EUR-407] #,##0.00", 1234.5, "EUR 1.234,50"},
         {u"[$€-1] 0.0", 1.5, "€ 1.5"},
         {u"[$USD] 0", 7, "USD 7"},
@@ -89,6 +90,7 @@ TEST(SheetFormats, Texts)
         return ToUtf8(writer.WriteText(CNumberFormat(code), u"abc").text);
     };
     EXPECT_EQ(write(u"0.00"), "abc");
+    EXPECT_EQ(write(u"General\" kg\""), "abc");
     EXPECT_EQ(write(u";;;"), "");
     EXPECT_EQ(write(u"0;0;0;\"<\"@\">\""), "<abc>");
     EXPECT_EQ(write(u"@\" !\""), "abc !");
