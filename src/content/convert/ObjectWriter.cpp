@@ -106,7 +106,10 @@ void CObjectWriter::WriteObject(CBaseObject& object, const Place& around, CShare
 
     const bool is_marked = look.mark && (auto_text_ == AutoTextFate::StaysField || type != ObjectType::Text ||
                                          look.mark->GetTagName() != MarkTag::AutoText);
+    // Pages that have no marks find their groups by this one.
+    const bool is_named = is_group && !look.mark && content_.GetOptions() & ContentOption::XPS;
     if (is_marked) BeginMark(*look.mark, place.matrix);
+    if (is_named) graphics_.BeginMarkedContent(ToUtf8(MarkTag::Group), nullptr);
     if (is_bounded) {
         const qv_matrix outer = user_space_;
         const bool is_shared = !is_group && shared.Is(place.matrix, look.state);
@@ -120,7 +123,7 @@ void CObjectWriter::WriteObject(CBaseObject& object, const Place& around, CShare
     } else {
         WriteContent(object, place);
     }
-    if (is_marked) graphics_.EndMarkedContent();
+    if (is_marked || is_named) graphics_.EndMarkedContent();
 }
 
 void CObjectWriter::WriteContent(CBaseObject& object, const Place& place)

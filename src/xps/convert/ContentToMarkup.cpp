@@ -1,5 +1,7 @@
 #include "xps/convert/ContentToMarkup.h"
 
+#include "base/Unicode.h"
+#include "content/objects/MarkInfo.h"
 #include "pdf/content/images/ImageRaster.h"
 #include "pdf/content/images/ImageReader.h"
 #include "pdf/content/interpreter/StrokePen.h"
@@ -230,14 +232,19 @@ bool CContentToMarkup::BeginForm(IStreamObject& form)
 void CContentToMarkup::BeginMarkedContent(std::string_view tag, IDictionary* properties)
 {
     const bool hides = tag == "OC" && properties && !parts_.GetService().IsLayerVisible(properties);
-    marked_content_.push_back(hides);
+    const bool is_group = tag == ToUtf8(QV::Content::MarkTag::Group);
+    marked_content_.push_back({hides, is_group});
     hidden_depth_ += hides;
+    if (!is_group) return;
+    markup_.SaveState();
+    markup_.BeginCanvas();
 }
 
 void CContentToMarkup::EndMarkedContent()
 {
     if (marked_content_.empty()) return;
-    hidden_depth_ -= marked_content_.back();
+    hidden_depth_ -= marked_content_.back().hides;
+    if (marked_content_.back().is_group) markup_.RestoreState();
     marked_content_.pop_back();
 }
 

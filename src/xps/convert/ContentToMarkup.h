@@ -100,7 +100,10 @@ private:
     PDF::Content::CGlyphOutlines outlines_;
     Drawing::GeometryBuilder text_clip_;
     bool has_text_clip_ = false;
-    std::vector<bool> marked_content_;
+    struct SMarkedContent {
+        bool hides, is_group;
+    };
+    std::vector<SMarkedContent> marked_content_;
     std::uint32_t hidden_depth_ = 0;
     /// Where patterns are anchored: the space in which each form, or the content itself, began.
     std::vector<qv_matrix> pattern_bases_;

@@ -58,6 +58,13 @@ void CMarkupWriter::BeginGroup(double opacity)
     levels_.back() = std::move(outer);
 }
 
+void CMarkupWriter::BeginCanvas()
+{
+    const LevelPtr outer = levels_.back();
+    levels_.back() = std::make_shared<const SLevel>(
+        SLevel{outer, nullptr, nullptr, 1, GetVisibleArea(), outer ? outer->depth + 1 : 1});
+}
+
 CMarkupWriter::LevelPtr CMarkupWriter::GetLevel()
 {
     const LevelPtr& level = levels_.back();

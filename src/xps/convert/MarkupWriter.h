@@ -49,6 +49,8 @@ public:
     void RestoreState();
     void ResetState() { levels_.assign(1, {}); }
     void Clip(const Drawing::GeometryPtr& shape);
+    /// What follows belongs together.
+    void BeginCanvas();
     /// What follows is as opaque as a whole.
     void BeginGroup(double opacity);
     /// What clips leave of the page.

@@ -16,16 +16,16 @@ static PDF::Content::GraphicsState MakeState(const qv_matrix& matrix)
     return state;
 }
 
-CPDFToMarkup::CPDFToMarkup(CPartsFromPDF& parts, PDF::IPageEx& source, CPage& target, std::uint32_t annotation_mask)
+CPDFToMarkup::CPDFToMarkup(CPartsFromPDF& parts, PDF::IPageEx& source, SMarkupTarget target,
+                           std::uint32_t annotation_mask)
     : parts_(parts),
       source_(source),
-      target_(target),
+      root_(target.root),
+      folder_(target.folder),
       // They are no drawings here.
       annotation_mask_(annotation_mask & ~AnnotationType::Link),
       matrix_(source.GetDisplayMatrix(1, 0, 0, 0, 96)),
-      part_(target.GetXmlPart()),
-      markup_({*part_->GetXmlDocument()->GetRoot(), std::string(target.GetFolder()), target.GetArea(),
-               target.GetResources()}),
+      markup_(std::move(target)),
       content_(parts, markup_, MakeState(matrix_))
 {}
 
@@ -35,7 +35,11 @@ void CPDFToMarkup::Convert()
     ConvertAnnotations();
     CoverMissedAreas();
     markup_.Finish();
-    ListResources();
+    if (!markup_.HasVisuals()) return;
+    const std::string dictionary = ToUtf8(parts_.GetResources().GetSharedDictionaryName());
+    root_.InsertChild(nullptr, u"FixedPage.Resources")
+        ->AddChild(u"ResourceDictionary")
+        ->SetAttribute(u"Source", MakeRelativePath(dictionary, folder_));
 }
 
 void CPDFToMarkup::ConvertAnnotations()
@@ -77,25 +81,17 @@ void CPDFToMarkup::CoverMissedAreas()
     const double scale = std::min(dots / 96, std::sqrt(most_pixels / (page.width * page.height)));
     const qv_matrix matrix = source_.GetDisplayMatrix(1, 0, 0, 0, 96 * scale);
     const ISmartPtr<Graphics::IBitmapData> picture = source_.RenderToBitmap({}, &matrix, 0, annotation_mask_);
-    picture->SetResolution(96);
-    const std::string part = parts_.GetResources().AddBitmap(picture, Graphics::ImageContainer::PNG, {})->GetName();
+    const std::string part = parts_.AddPicture(picture);
     Drawing::GeometryBuilder shape;
     for (const qv_rect& area : areas) shape.AddRectangle(area);
     const double width = picture->GetWidth() / scale, height = picture->GetHeight() / scale;
     markup_.AddPicture({part, {width, 0, 0, -height, 0, height}}, *shape.Finish());
 }
 
-void CPDFToMarkup::ListResources()
+void CPDFToMarkup::ListResources(CPage& page) const
 {
-    for (const std::string& part : markup_.GetParts()) target_.AddRequiredResource(part);
-    if (!markup_.HasVisuals()) return;
-    const std::string dictionary = ToUtf8(parts_.GetResources().GetSharedDictionaryName());
-    part_->GetXmlDocument()
-        ->GetRoot()
-        ->InsertChild(nullptr, u"FixedPage.Resources")
-        ->AddChild(u"ResourceDictionary")
-        ->SetAttribute(u"Source", MakeRelativePath(dictionary, target_.GetFolder()));
-    target_.AddRequiredResource(dictionary);
+    for (const std::string& part : markup_.GetParts()) page.AddRequiredResource(part);
+    if (markup_.HasVisuals()) page.AddRequiredResource(ToUtf8(parts_.GetResources().GetSharedDictionaryName()));
 }
 
 } // namespace QV::XPS

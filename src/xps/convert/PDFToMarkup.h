@@ -8,26 +8,26 @@
 
 namespace QV::XPS {
 
-/// Where a page shows what markup has no words for, such as blending, a picture of the page covers it. The text below
-/// can still be found.
+/// Writes into a root that is empty but for its attributes. Where a page shows what markup has no words for, such as
+/// blending, a picture of the page covers it. The text below can still be found.
 class CPDFToMarkup {
 public:
-    CPDFToMarkup(CPartsFromPDF& parts, PDF::IPageEx& source, CPage& target, std::uint32_t annotation_mask);
+    CPDFToMarkup(CPartsFromPDF& parts, PDF::IPageEx& source, SMarkupTarget target, std::uint32_t annotation_mask);
     void Convert();
+    /// What the page needs, as relationships from the part that has its markup by now.
+    void ListResources(CPage& page) const;
 
 private:
     void ConvertAnnotations();
     void ConvertAnnotation(const PDF::CAnnotInfo& annotation);
     void CoverMissedAreas();
-    /// The parts that the page shows, and the dictionary of drawings.
-    void ListResources();
 
     CPartsFromPDF& parts_;
     PDF::IPageEx& source_;
-    CPage& target_;
+    XML::Node& root_;
+    std::string folder_;
     std::uint32_t annotation_mask_;
     qv_matrix matrix_;
-    ISmartPtr<OPC::XmlPart> part_;
     CMarkupWriter markup_;
     CContentToMarkup content_;
 };

@@ -27,7 +27,13 @@ public:
             const qv_size size = source->GetDisplaySize();
             const auto to_units = [](double points) { return std::max(std::round(points * 96 / 72), 1.0); };
             target->SetSize({to_units(size.width), to_units(size.height)});
-            CPDFToMarkup(parts_, *source, *target, annotation_mask).Convert();
+            const ISmartPtr<OPC::XmlPart> markup = target->GetXmlPart();
+            CPDFToMarkup page(parts_, *source,
+                              {*markup->GetXmlDocument()->GetRoot(), std::string(target->GetFolder()),
+                               target->GetArea(), target->GetResources()},
+                              annotation_mask);
+            page.Convert();
+            page.ListResources(*target);
             target->Unload();
             added_.emplace(source_index, target);
         } catch (...) {

@@ -1,6 +1,9 @@
 #include "xps/convert/PartsFromPDF.h"
 
+#include "base/Ascii.h"
+#include "codecs/cryptography/Hashes.h"
 #include "codecs/images/ImageFiles.h"
+#include "codecs/packages/OpcRelationships.h"
 #include "fonts/matching/SharedFace.h"
 #include "fonts/programs/TrueTypeFont.h"
 #include "graphics/contexts/BitmapContext.h"
@@ -17,6 +20,50 @@ using PDF::Content::GraphicsState;
 
 static const std::string NoPart;
 
+static std::string GetDigest(IStream& data)
+{
+    Encoders::CEncoderMD5 digest;
+    std::array<std::uint8_t, 1 << 14> bytes;
+    data.Rewind();
+    for (std::uint64_t left = data.GetSize(); left;) {
+        const std::uint32_t size = std::uint32_t(std::min<std::uint64_t>(left, bytes.size()));
+        data.Read(bytes.data(), size);
+        digest.UpdateData(bytes.data(), size);
+        left -= size;
+    }
+    data.Rewind();
+    return digest.Final();
+}
+
+/// The same for the same font.
+static std::string MakeFontName(std::string_view key)
+{
+    Encoders::CEncoderMD5 hasher;
+    hasher.UpdateData(key.data(), key.size());
+    std::string name = "Resources/";
+    for (const char byte : hasher.Final()) Ascii::AppendHex(name, std::uint8_t(byte), 2, Ascii::SmallDigits);
+    return name + ".ttf";
+}
+
+void CPartsFromPDF::ContinuePage(CPage& page)
+{
+    keeps_fonts_whole_ = true;
+    const ISmartPtr<OPC::RelsPart> relationships = page.GetXmlPart()->GetRelsPart(false);
+    if (!relationships) return;
+    for (const std::string& name : relationships->ListParts()) {
+        const std::string type = resources_.GetPackage().GetContentType(name).value_or(std::string());
+        try {
+            if (type == ContentType::Font || type == ContentType::ObfuscatedFont)
+                fonts_.try_emplace(resources_.FindFont(name)->GetProgram()->GetDigest(), SFont{name, nullptr, {}});
+            else if (GetImageKind(type))
+                pictures_.try_emplace(GetDigest(*resources_.FindImage(name)->GetStream()), name);
+        } catch (const CException& error) {
+            // A damaged one is nothing to go on with.
+            if (error.GetCode() == Error::OutOfMemory) throw;
+        }
+    }
+}
+
 // Fonts
 
 CPartsFromPDF::SFont* CPartsFromPDF::AddFont(const IFontFile& program, const std::string& key,
@@ -24,14 +71,18 @@ CPartsFromPDF::SFont* CPartsFromPDF::AddFont(const IFontFile& program, const std
 {
     const auto [place, is_new] = fonts_.try_emplace(key);
     SFont& font = place->second;
+    if (is_new && keeps_fonts_whole_) {
+        font.part = MakeFontName(key);
+        if (resources_.GetPackage().PartExists(font.part)) return &font;
+    }
     if (is_new) {
         font.program = CreateMemoryStream();
         program.WriteTrueType(*font.program, widths.empty() ? nullptr : &widths,
                               characters.empty() ? nullptr : &characters);
         font.program->Rewind();
-        font.part = "Resources/" + OS::NewGuidText() + ".ttf";
+        if (font.part.empty()) font.part = "Resources/" + OS::NewGuidText() + ".ttf";
     }
-    return font.program->GetSize() ? &font : nullptr;
+    return !font.program || font.program->GetSize() ? &font : nullptr;
 }
 
 CPartsFromPDF::SFont* CPartsFromPDF::FindFont(PDF::IFontEx& font)
@@ -79,9 +130,12 @@ void CPartsFromPDF::FinishFonts()
 {
     for (auto& [digest, font] : fonts_) {
         if (font.glyphs.empty() || !font.program) continue;
-        const StreamPtr data = CreateMemoryStream();
-        MakeRef<CTrueTypeFont>(font.program)->WriteWithGlyphs(*data, font.glyphs);
-        data->Rewind();
+        StreamPtr data = font.program;
+        if (!keeps_fonts_whole_) {
+            data = CreateMemoryStream();
+            MakeRef<CTrueTypeFont>(font.program)->WriteWithGlyphs(*data, font.glyphs);
+            data->Rewind();
+        }
         resources_.AddFont(data, font.part);
         font.program = nullptr;
     }
@@ -99,14 +153,29 @@ const CPartsFromPDF::SImage& CPartsFromPDF::GetImage(PDF::IStreamObject& image, 
     return place->second;
 }
 
+std::string CPartsFromPDF::AddPicture(const StreamPtr& data, Graphics::ImageContainer kind)
+{
+    std::string& part = pictures_[GetDigest(*data)];
+    if (part.empty()) part = resources_.AddImage(data, kind, {})->GetName();
+    return part;
+}
+
+std::string CPartsFromPDF::AddPicture(const ISmartPtr<Graphics::IBitmapData>& pixels)
+{
+    pixels->SetResolution(96);
+    const StreamPtr data = CreateMemoryStream();
+    constexpr std::uint32_t quality = 50;
+    pixels->SaveToStream(data, Graphics::ImageContainer::PNG, quality);
+    return AddPicture(data, Graphics::ImageContainer::PNG);
+}
+
 std::string CPartsFromPDF::WriteMask(PDF::IStreamObject& mask)
 {
     const ISmartPtr<Graphics::CStreamBitmap> samples = PDF::DecodeToBitmap(mask, service_);
     samples->SetResolution(96);
     const StreamPtr data = CreateMemoryStream();
     Graphics::EncodeAlphaMask(*samples, data);
-    data->Rewind();
-    return resources_.AddImage(data, Graphics::ImageContainer::PNG, {})->GetName();
+    return AddPicture(data, Graphics::ImageContainer::PNG);
 }
 
 /// Readers of packages smooth what they enlarge, while the few large pixels of a drawing or a code have to stay sharp.
@@ -137,12 +206,9 @@ CPartsFromPDF::SImage CPartsFromPDF::WriteImage(PDF::IStreamObject& image, const
         SImage written;
         if (mask_image) written.mask = WriteMask(*mask_image);
         if (const StreamPtr photograph = PDF::GetPhotograph(image, service_, state.device_spaces, true)) {
-            photograph->Rewind();
-            written.colors = resources_.AddImage(photograph, Graphics::ImageContainer::JPEG, {})->GetName();
+            written.colors = AddPicture(photograph, Graphics::ImageContainer::JPEG);
         } else {
-            const ISmartPtr<Graphics::CStreamBitmap> pixels = PDF::DecodeToBitmap(image, service_);
-            pixels->SetResolution(96);
-            written.colors = resources_.AddBitmap(pixels, Graphics::ImageContainer::PNG, {})->GetName();
+            written.colors = AddPicture(PDF::DecodeToBitmap(image, service_));
         }
         return written;
     } catch (const CException& error) {
@@ -169,9 +235,7 @@ CPartsFromPDF::SImage CPartsFromPDF::PaintImage(PDF::IStreamObject& image, const
                                           {double(columns), 0, 0, -double(rows), 0, double(rows)});
         painter.PaintImage(plain, image);
     }
-    const ISmartPtr<Graphics::IBitmapDataEx> pixels = context->CreateBitmapData(false);
-    pixels->SetResolution(96);
-    const std::string part = resources_.AddBitmap(pixels, Graphics::ImageContainer::PNG, {})->GetName();
+    const std::string part = AddPicture(context->CreateBitmapData(false));
     return PDF::IsStencil(image) ? SImage{{}, part} : SImage{part, {}};
 }
 
@@ -190,10 +254,7 @@ SMarkupPicture CPartsFromPDF::DrawPicture(const qv_rect& area, const qv_matrix& 
         Graphics::CContentPainter painter(context->GetTarget(), service_, matrix * to_pixels);
         draw(painter);
     }
-    const ISmartPtr<Graphics::IBitmapDataEx> pixels = context->CreateBitmapData(false);
-    pixels->SetResolution(96);
-    return {resources_.AddBitmap(pixels, Graphics::ImageContainer::PNG, {})->GetName(),
-            {area.width, 0, 0, -area.height, area.x, area.GetMaxY()}};
+    return {AddPicture(context->CreateBitmapData(false)), {area.width, 0, 0, -area.height, area.x, area.GetMaxY()}};
 }
 
 } // namespace QV::XPS

@@ -3,6 +3,7 @@
 
 #include "graphics/pages/ContentPainter.h"
 #include "xps/convert/MarkupWriter.h"
+#include "xps/pages/Page.h"
 
 #include <map>
 
@@ -15,6 +16,10 @@ public:
     CPartsFromPDF(PDF::IDOMService& service, CResources& resources) : service_(service), resources_(resources) {}
     CPartsFromPDF(const CPartsFromPDF&) = delete;
     CPartsFromPDF& operator=(const CPartsFromPDF&) = delete;
+
+    /// For a page whose markup is written anew, perhaps again and again: what its fonts and pictures hold needs no other
+    /// parts, and new fonts are whole, since they serve the next edit, too.
+    void ContinuePage(CPage& page);
 
     PDF::IDOMService& GetService() const { return service_; }
     CResources& GetResources() const { return resources_; }
@@ -39,6 +44,8 @@ public:
         /// Opaque where the picture shows; empty when it does so everywhere.
         std::string mask;
     };
+    /// Answers the name of the part.
+    std::string AddPicture(const ISmartPtr<Graphics::IBitmapData>& pixels);
     const SImage& GetImage(PDF::IStreamObject& image, const PDF::Content::GraphicsState& state);
     /// Draws what markup has no words for into a picture of this area, which lies on the page.
     SMarkupPicture DrawPicture(const qv_rect& area, const qv_matrix& matrix,
@@ -59,6 +66,7 @@ public:
 private:
     struct SFont {
         std::string part;
+        /// Null for one that the package has already.
         StreamPtr program;
         GlyphSet glyphs;
     };
@@ -68,9 +76,12 @@ private:
     SImage WriteImage(PDF::IStreamObject& image, const PDF::Content::GraphicsState& state);
     SImage PaintImage(PDF::IStreamObject& image, const PDF::Content::GraphicsState& state, double magnification);
     std::string WriteMask(PDF::IStreamObject& mask);
+    /// The same data are the same part.
+    std::string AddPicture(const StreamPtr& data, Graphics::ImageContainer kind);
 
     PDF::IDOMService& service_;
     CResources& resources_;
+    bool keeps_fonts_whole_ = false;
     /// By the digest of the program.
     std::map<std::string, SFont> fonts_;
     struct SFontOfDocument {
@@ -83,6 +94,8 @@ private:
     ISmartPtr<IFontFile> clear_program_;
     SFont* clear_font_ = nullptr;
     std::map<PDF::IStreamObject*, SImage> images_;
+    /// Parts by the digests of their data.
+    std::map<std::string, std::string> pictures_;
     std::map<std::string, SVisual> visuals_;
 };
 
