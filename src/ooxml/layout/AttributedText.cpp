@@ -23,8 +23,9 @@ CAttributedText::CAttributedText(const CParagraph& paragraph, SLayoutContext& co
     CPropertyResolver& resolver = context.resolver;
     const CParagraphProperties resolved = resolver.ResolveParagraphProperties(*paragraph.properties);
     paragraph_ = std::make_shared<const CParagraphAttributes>(resolved);
+    ground_ = {paragraph_->shading_fill ? paragraph_->shading_fill : context.fill, paragraph.is_from_box};
     const auto make_attributes = [&](const CRunProperties& run, const std::shared_ptr<const CHyperlink>& link) {
-        return std::make_shared<const CRunAttributes>(run, context.fonts.SelectRunFont(run), link);
+        return std::make_shared<const CRunAttributes>(run, context.fonts.SelectRunFont(run), link, ground_);
     };
     // What follows each other in one run looks the same.
     const CInline* last = nullptr;

@@ -41,6 +41,7 @@ public:
     CAttributedText& operator=(const CAttributedText&) = delete;
 
     const ParagraphAttributesPtr& GetParagraphAttributes() const { return paragraph_; }
+    const STextGround& GetGround() const { return ground_; }
     const std::u16string& GetText() const { return text_; }
     std::uint32_t GetLength() const { return std::uint32_t(text_.size()); }
     /// The first letter says it.
@@ -79,6 +80,7 @@ private:
     std::uint32_t FindNext(const std::vector<std::uint32_t>& positions, std::uint32_t position) const;
 
     ParagraphAttributesPtr paragraph_;
+    STextGround ground_;
     std::u16string text_;
     bool is_right_to_left_ = false;
     std::vector<CTextRun> runs_;

@@ -94,8 +94,24 @@ static std::optional<SHexColor> GetHighlightColor(Word::HighlightColor color)
     return index <= std::size(colors) ? colors[index - 1] : SHexColor();
 }
 
+/// From 0 to 255.
+static int GetBrightness(const SHexColor& color)
+{
+    return (color.red * 76 + color.green * 151 + color.blue * 29) / 256;
+}
+
+static SHexColor GetTextColor(const std::optional<Word::CColor>& color, const std::optional<SHexColor>& fill,
+                              bool is_ground_lost)
+{
+    constexpr int dark = 62, light = 230;
+    constexpr SHexColor black, white{255, 255, 255};
+    const bool is_automatic = !color || !color->color || color->is_automatic.value_or(false);
+    if (is_automatic) return fill && GetBrightness(*fill) <= dark ? white : black;
+    return is_ground_lost && !fill && GetBrightness(*color->color) >= light ? black : *color->color;
+}
+
 CRunAttributes::CRunAttributes(const Word::CRunProperties& properties, Content::TextFontPtr used_font,
-                               std::shared_ptr<const Word::CHyperlink> hyperlink)
+                               std::shared_ptr<const Word::CHyperlink> hyperlink, const STextGround& ground)
     : font(std::move(used_font)),
       vertical_alignment(properties.vertical_alignment.value_or(Word::RunVerticalAlignment::Baseline)),
       is_strike(properties.strike.value_or(false)),
@@ -105,13 +121,13 @@ CRunAttributes::CRunAttributes(const Word::CRunProperties& properties, Content::
     const auto& size = properties.complex_script.value_or(false) ? properties.size_complex_script : properties.size;
     // A size of 0 would leave nothing of the words.
     if (size && *size > 0) font_size = std::min(*size * 0.5, 1638.0);
-    if (properties.color) color = properties.color->color.value_or(SHexColor());
+    if (properties.highlight) highlight = GetHighlightColor(*properties.highlight);
+    color = GetTextColor(properties.color, highlight ? highlight : ground.fill, ground.is_lost);
     if (const auto& underline = properties.underline) {
         is_underlined = underline->style.value_or(Word::UnderlineStyle::None) != Word::UnderlineStyle::None;
         underline_color = underline->color.value_or(color);
     }
     if (properties.fonts) font_name = properties.fonts->high_ansi.value_or(u"");
-    if (properties.highlight) highlight = GetHighlightColor(*properties.highlight);
 }
 
 double CRunAttributes::GetLetterSize() const

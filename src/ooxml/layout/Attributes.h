@@ -64,6 +64,14 @@ using ParagraphAttributesPtr = std::shared_ptr<const CParagraphAttributes>;
 /// Whether two paragraphs below each other stand in one box.
 bool IsSameBorderGroup(const CParagraphAttributes& a, const CParagraphAttributes& b);
 
+/// What letters stand on.
+struct STextGround {
+    /// Of the paragraph or the cell; nothing for paper.
+    std::optional<SHexColor> fill;
+    /// A text box had a filling, which isn't shown.
+    bool is_lost = false;
+};
+
 struct CRunAttributes {
     /// As the document names it.
     std::u16string font_name;
@@ -79,9 +87,9 @@ struct CRunAttributes {
     bool is_caps = false;
     std::shared_ptr<const Word::CHyperlink> link;
 
-    /// As resolved.
+    /// As resolved. Letters that nobody would see on their ground get another colour.
     CRunAttributes(const Word::CRunProperties& properties, Content::TextFontPtr font,
-                   std::shared_ptr<const Word::CHyperlink> link);
+                   std::shared_ptr<const Word::CHyperlink> link, const STextGround& ground);
 
     double GetLetterSize() const;
     /// How far the letters stand below the baseline: lengths on pages grow downwards.

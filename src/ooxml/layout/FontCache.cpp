@@ -65,11 +65,14 @@ TextFontPtr CFontCache::LocateDocumentFont(const SFontChoice& face)
         if (TextFontPtr found = FindStyledFont({font->alt_name.substr(first, end - first), face.style})) return found;
         first = end + 1;
     }
-    if (!font->panose) return nullptr;
+    // One that begins with 0 says nothing.
+    if (!font->panose || !font->panose->front()) return nullptr;
     const SFontStream file = CApp::Instance().GetSystemFontStreamEx(*font->panose);
     // Of a collection, a program can't say which font of it is meant.
     if (!file.stream || file.index) return nullptr;
     TextFontPtr similar = CTextFont::FromFile(file.stream);
+    // Many fonts of rare scripts are classified like common ones.
+    if (!similar->CanShow(u"Aa1")) return nullptr;
     // The classification tells the family; the run tells the style.
     TextFontPtr styled = FindStyledFont({similar->GetFaceName(), face.style});
     return styled ? styled : similar;

@@ -15,6 +15,8 @@ struct SLayoutContext {
     CNumberingLabeller& labeller;
     /// As far as they are known while the text is laid out; the rest comes when it is painted.
     SPageNumbers numbers;
+    /// Of the cell that is being laid out.
+    std::optional<SHexColor> fill{};
 };
 
 } // namespace QV::OOXML

@@ -31,7 +31,8 @@ void CParagraphBuilder::MakeLabel(const Word::CParagraph& paragraph, SLayoutCont
     const Word::CLevel* level = context.resolver.GetNumberingLevel(numbering);
     Word::CRunProperties run = context.resolver.ResolveRunProperties(&paragraph.properties->run, *paragraph.properties);
     if (level) MergeFrom(run, level->run);
-    const auto attributes = std::make_shared<const CRunAttributes>(run, context.fonts.SelectRunFont(run), nullptr);
+    const auto attributes =
+        std::make_shared<const CRunAttributes>(run, context.fonts.SelectRunFont(run), nullptr, text_->GetGround());
     label_ = std::make_shared<const CAttributedText>(label, attributes, GetParagraphAttributes(), context.fonts);
 }
 

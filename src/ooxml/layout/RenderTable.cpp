@@ -9,6 +9,12 @@ static BorderPtr MakeBorder(const std::optional<Word::CBorder>& border)
     return border ? BorderPtr(*border) : BorderPtr();
 }
 
+std::optional<SHexColor> GetCellFill(const Word::CTableCellProperties& cell, const Word::CTableProperties& table)
+{
+    const auto fill = cell.shading ? cell.shading->fill : std::nullopt;
+    return fill || !table.shading ? fill : table.shading->fill;
+}
+
 const CRenderTableCell* CRenderTableRow::FindCell(std::uint32_t column) const
 {
     const auto covers = [&](const CRenderTableCell& cell) {
@@ -94,15 +100,10 @@ void CRenderTable::Paint(CDrawingContext& context, const qv_point& origin) const
 
 void CRenderTable::PaintCells(CDrawingContext& context, const qv_point& origin, const CRenderTableRow& row) const
 {
-    const auto& table_shading = frame_->properties.shading;
     for (const CRenderTableCell& cell : row.cells) {
         const qv_rect area{origin.x + frame_->edges[cell.column], origin.y,
                            frame_->GetSpanWidth(cell.column, cell.span), row.GetHeight()};
-        const auto& shading = cell.properties.shading;
-        if (shading && shading->fill)
-            context.FillRect(area, *shading->fill);
-        else if (table_shading && table_shading->fill)
-            context.FillRect(area, *table_shading->fill);
+        if (const auto fill = GetCellFill(cell.properties, frame_->properties)) context.FillRect(area, *fill);
         cell.content.Paint(context, {area.x + cell.margins.left, area.y + row.top_rule + cell.margins.top});
     }
 }

@@ -5,6 +5,9 @@
 
 namespace QV::OOXML {
 
+/// Nothing for a cell that shows what is below it.
+std::optional<SHexColor> GetCellFill(const Word::CTableCellProperties& cell, const Word::CTableProperties& table);
+
 struct CRenderTableCell {
     Word::CTableCellProperties properties;
     Word::SEdges margins;

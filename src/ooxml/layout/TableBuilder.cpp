@@ -87,7 +87,10 @@ RowPtr CTableBuilder::BuildRow(std::size_t index)
         made.margins = GetCellMargins(made.properties, table);
         const double width = frame_->GetSpanWidth(column, made.span);
         if (made.margins.left + made.margins.right > width - 1) made.margins.left = made.margins.right = 0;
+        const auto outer_fill = context_.fill;
+        if (const auto fill = GetCellFill(made.properties, table)) context_.fill = fill;
         made.content = LayoutCell(cell.content, width - made.margins.left - made.margins.right, context_);
+        context_.fill = outer_fill;
         const auto& own = made.properties.top_border;
         const auto& rule = own ? own : index == 0 ? table.top_border : table.inside_horizontal_border;
         if (rule) built->top_rule = std::max(built->top_rule, CBorder(*rule).width);

@@ -72,14 +72,14 @@ std::u16string CNotes::GetNumber(const SNote& note)
 
 // Blocks.
 
-void CContentReader::ReadBlock(const XML::Node& element, std::vector<CEntity>& target) const
+void CContentReader::ReadBlock(const XML::Node& element, std::vector<CEntity>& target, bool is_from_box) const
 {
     if (element.GetLocalName() == u"tbl") target.push_back({nullptr, ReadTable(element)});
     if (element.GetLocalName() != u"p") return;
     CParagraphReader reader(source_, notes_, own_number_);
-    target.push_back({reader.Read(element), nullptr});
+    target.push_back({reader.Read(element, is_from_box), nullptr});
     for (const XML::Node* box : reader.GetTextBoxes())
-        for (const XML::Node& inner : CContents(box)) ReadBlock(inner, target);
+        for (const XML::Node& inner : CContents(box)) ReadBlock(inner, target, true);
 }
 
 std::vector<CEntity> CContentReader::ReadBlocks(const XML::Node& container) const

@@ -91,7 +91,7 @@ public:
     {}
 
     /// What "p" and "tbl" stand for; others give nothing. Text boxes follow the paragraph that holds them.
-    void ReadBlock(const XML::Node& element, std::vector<CEntity>& target) const;
+    void ReadBlock(const XML::Node& element, std::vector<CEntity>& target, bool is_from_box = false) const;
     std::vector<CEntity> ReadBlocks(const XML::Node& container) const;
 
 private:

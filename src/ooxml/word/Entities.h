@@ -59,6 +59,8 @@ struct CParagraph {
     std::shared_ptr<const CParagraphProperties> properties;
     /// In the order of reading.
     std::vector<CInline> content;
+    /// It stood in a text box, whose filling isn't shown.
+    bool is_from_box = false;
 };
 
 struct CTable;

@@ -45,8 +45,9 @@ std::optional<CPageNumber> ParsePageField(std::u16string_view instruction)
 
 } // namespace
 
-std::shared_ptr<const CParagraph> CParagraphReader::Read(const XML::Node& element)
+std::shared_ptr<const CParagraph> CParagraphReader::Read(const XML::Node& element, bool is_from_box)
 {
+    paragraph_->is_from_box = is_from_box;
     static const auto none = std::make_shared<const CParagraphProperties>();
     const XML::Node* properties = FindChild(&element, u"pPr", MainNamespace);
     paragraph_->properties =

@@ -14,7 +14,7 @@ public:
           own_number_(own_number)
     {}
 
-    std::shared_ptr<const CParagraph> Read(const XML::Node& element);
+    std::shared_ptr<const CParagraph> Read(const XML::Node& element, bool is_from_box);
     /// The contents of text boxes that the paragraph holds.
     const std::vector<const XML::Node*>& GetTextBoxes() const { return text_boxes_; }
 

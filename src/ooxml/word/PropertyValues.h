@@ -60,12 +60,15 @@ enum class ThemeColor {
 /// Of text.
 struct CColor {
     std::optional<SHexColor> color;
+    /// Black stands for whatever can be read.
+    std::optional<bool> is_automatic;
     std::optional<ThemeColor> theme_color;
     std::optional<std::uint8_t> theme_shade, theme_tint;
 
     static auto GetMembers()
     {
-        return std::tuple(&CColor::color, &CColor::theme_color, &CColor::theme_shade, &CColor::theme_tint);
+        return std::tuple(&CColor::color, &CColor::is_automatic, &CColor::theme_color, &CColor::theme_shade,
+                          &CColor::theme_tint);
     }
 };
 

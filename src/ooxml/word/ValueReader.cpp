@@ -87,7 +87,9 @@ CShading ReadShading(const XML::Node& element)
 
 CColor ReadColor(const XML::Node& element, std::u16string_view attribute)
 {
+    const auto text = GetAttribute(&element, attribute);
     return {.color = GetColor(element, attribute, black),
+            .is_automatic = text ? std::optional(*text == u"auto") : std::nullopt,
             .theme_color = GetThemeColor(element, u"themeColor"),
             .theme_shade = GetHexByte(element, u"themeShade"),
             .theme_tint = GetHexByte(element, u"themeTint")};

@@ -2,6 +2,7 @@
 #include "content/objects/RichText.h"
 #include "ooxml/BaseDocument.h"
 #include "ooxml/OfficeFile.h"
+#include "ooxml/layout/Attributes.h"
 
 #include <gtest/gtest.h>
 
@@ -148,6 +149,36 @@ TEST(WordLayouter, RaisedLettersStandAboveLoweredOnes)
     };
     // A third of the size up, a sixth down.
     EXPECT_NEAR(get_top("subscript") - get_top("superscript"), 5.5, 0.01);
+}
+
+TEST(WordLayouter, LettersDifferFromTheirGround)
+{
+    using namespace OOXML;
+    constexpr SHexColor black, white{255, 255, 255}, red{255, 0, 0}, navy{0, 0, 128};
+    const auto get_color = [](std::optional<SHexColor> own, bool is_automatic, const STextGround& ground) {
+        Word::CRunProperties run;
+        run.color.emplace().color = own;
+        run.color->is_automatic = is_automatic;
+        return CRunAttributes(run, nullptr, nullptr, ground).color;
+    };
+    EXPECT_EQ(get_color({}, false, {}), black);
+    EXPECT_EQ(get_color({}, false, {navy}), white);
+    EXPECT_EQ(get_color(black, true, {navy}), white);
+    EXPECT_EQ(get_color(black, false, {black}), black);
+    EXPECT_EQ(get_color({}, false, {red}), black);
+    // The dark box around white letters isn't there.
+    EXPECT_EQ(get_color(white, false, {{}, true}), black);
+    EXPECT_EQ(get_color(white, false, {navy, true}), white);
+    EXPECT_EQ(get_color(red, false, {{}, true}), red);
+
+    const std::string shading = "<w:tcPr><w:shd w:fill=\"000000\"/></w:tcPr>";
+    const CPages pages(
+        Tools::MakeWordFile("<w:tbl><w:tr><w:tc>" + shading + MakeStyled("", Write("MMM")) + "</w:tc></w:tr></w:tbl>"));
+    const auto picture = pages.GetPages().RenderPages({ColorKind::RGB, {1, 0, 0}}, 72, 0, 0);
+    const auto pixels = picture->ConvertTo(Graphics::PixelBGRA32);
+    int brightest = 0;
+    for (std::uint32_t x = 74; x < 100; ++x) brightest = std::max<int>(brightest, pixels->GetRow(80)[x * 4]);
+    EXPECT_GT(brightest, 128);
 }
 
 TEST(WordLayouter, HeadersKnowTheirPageAndHowManyThereAre)
