@@ -68,7 +68,13 @@ const Format formats[] = {
     {"Drawings of CAD programs", [](const CFileLook& look) { return look.IsDxf(); }, &OpenDXF},
     // These stay last: other formats are text, too.
     {"Text files", [](const CFileLook& look) { return look.GetNameEnding() == "txt"; }, &OpenPlainText},
-    {"Web pages", [](const CFileLook& look) { return look.IsAddress() || look.IsMarkup(); }, &OpenWebPage},
+    {"Web pages",
+     [](const CFileLook& look) {
+         const std::string ending = look.GetNameEnding();
+         return look.IsAddress() || look.IsMarkup() || (look.IsText() && (ending == "html" || ending == "htm"));
+     },
+     &OpenWebPage},
+    {"Text files", [](const CFileLook& look) { return look.IsText(); }, &OpenPlainText},
 };
 
 std::string ReadBytes(IStream& stream, std::uint64_t from, std::uint64_t to)
@@ -116,6 +122,18 @@ bool CFileLook::IsMarkup() const
             return true;
     }
     return false;
+}
+
+bool CFileLook::IsText() const
+{
+    // Such as what is left of a damaged PDF file.
+    for (const std::string_view word : {"endobj", "startxref"})
+        if (start_.find(word) != std::string::npos) return false;
+    const auto is_control = [](char byte) {
+        return std::uint8_t(byte) < 0x20 && std::string_view("\t\n\v\f\r\x1B").find(byte) == std::string_view::npos;
+    };
+    const bool is_utf16 = BeginsWith("\xFF\xFE") || BeginsWith("\xFE\xFF");
+    return !start_.empty() && (is_utf16 || std::ranges::none_of(start_, is_control));
 }
 
 std::u16string CFileLook::GetXmlRoot() const

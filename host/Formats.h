@@ -32,6 +32,8 @@ public:
     bool HasEntry(std::string_view name) const;
     /// Nothing but text, with a tag somewhere at the start.
     bool IsMarkup() const;
+    /// Letters and line ends alone, and no part of a PDF file.
+    bool IsText() const;
     /// The local name of its outermost element; empty for what is no XML.
     std::u16string GetXmlRoot() const;
     bool IsDxf() const;
@@ -66,7 +68,6 @@ PDFDocumentPtr OpenSVG(const CArguments& arguments, const std::string& file);
 PDFDocumentPtr OpenFormula(const CArguments& arguments, const std::string& file);
 /// On A4, as large as it fits: drawings of CAD programs don't know how large they are on paper.
 PDFDocumentPtr OpenDXF(const CArguments& arguments, const std::string& file);
-
 
 PDFDocumentPtr OpenMetafile(const CArguments& arguments, const std::string& file);
 /// A new document whose one page is as large as the form that is made for it, times `scale`.

@@ -71,6 +71,8 @@ public:
     virtual IStyle* GetParent() const = 0;
     /// The font that was found for the family.
     virtual void SetFont(std::u16string_view family, const Content::TextFontPtr& font) = 0;
+    /// Most declarations have come: from here on it takes less memory.
+    virtual void Settle() = 0;
 
     // Text
 

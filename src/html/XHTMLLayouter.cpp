@@ -53,22 +53,28 @@ void CXHTMLLayouter::LayoutHtml(const StreamPtr& stream, const CImportProps& hos
 {
     const CImportProps props = WithLines(host_props);
     SetLoader(loader);
+    // Pages need a lot of memory, and nothing of the source any more.
+    if (const TablePtr body = LayoutMarkup(*stream, props, code_page)) Paginate(*body, props, stream->GetSize());
+}
+
+CXHTMLLayouter::TablePtr CXHTMLLayouter::LayoutMarkup(IStream& stream, const CImportProps& props,
+                                                      std::uint32_t code_page)
+{
     const auto book = MakeRef<XML::Document>();
     CHTMLDocument page;
     if (layout_flags_ & LayoutFlag::XML) {
         book->SetLoadOptions(XML::LoadOption::WhiteSpace | XML::LoadOption::NamedCharacters);
-        book->Load(*stream);
+        book->Load(stream);
     } else {
-        page.ParseStream(*stream, code_page, layout_flags_ & LayoutFlag::MOBI);
+        page.ParseStream(stream, code_page, layout_flags_ & LayoutFlag::MOBI);
     }
     XML::Node* root = layout_flags_ & LayoutFlag::XML ? book->GetRoot() : page.GetRoot();
-    if (!root) return;
+    if (!root) return nullptr;
     CXHTMLProvider provider(root, MakeRef<CXHTMLStyle>(props, GetStyleOptions(props, layout_flags_)), default_rules_,
                             &source_);
     const TablePtr body = StartDocument(provider, props);
-    if (!body) return;
-    LayoutContent(*body, props, layout_flags_ & LayoutFlag::XML ? nullptr : &page);
-    Paginate(*body, props, stream->GetSize());
+    if (body) LayoutContent(*body, props, layout_flags_ & LayoutFlag::XML ? nullptr : &page);
+    return body;
 }
 
 void CXHTMLLayouter::LayoutFB2(const StreamPtr& stream, const CImportProps& host_props, ILoadProvider* loader)

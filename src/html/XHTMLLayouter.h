@@ -41,6 +41,8 @@ private:
     ISmartPtr<Content::ISharedBitmap> GetPicture(std::u16string_view address) override;
 
     void SetLoader(ILoadProvider* loader);
+    /// Null for a page without content.
+    TablePtr LayoutMarkup(IStream& stream, const CImportProps& props, std::uint32_t code_page);
     /// The body of the page as a table with its content; null without any.
     TablePtr StartDocument(CXHTMLProvider& provider, const CImportProps& props);
     void RegisterDocument(std::u16string_view title, const CImportProps& props);

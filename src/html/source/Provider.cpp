@@ -74,6 +74,7 @@ void CXHTMLProvider::ResolveFont(IStyle& style)
     const Font& found = known->second;
     if (found.font != style.GetFontObject() || found.family != style.GetFontFamily())
         style.SetFont(found.family, found.font);
+    style.Settle();
 }
 
 /// The first family of the list that there is.

@@ -32,6 +32,24 @@ StyleLength MakeLineHeight(const SLineHeight& height)
 
 } // namespace
 
+template<class Fields>
+void CRecentFields<Fields>::Share(std::shared_ptr<Fields>& fields)
+{
+    // Pages have few kinds of elements, but lists of addresses or tables thousands of each.
+    constexpr std::size_t most = 32;
+    // Others have it already.
+    if (fields.use_count() > 1) return;
+    const auto known = std::ranges::find_if(recent_, [&](const auto& other) { return *other == *fields; });
+    if (known != recent_.end()) {
+        fields = *known;
+    } else if (recent_.size() < most) {
+        recent_.push_back(fields);
+    } else {
+        recent_[oldest_] = fields;
+        oldest_ = (oldest_ + 1) % most;
+    }
+}
+
 StyleColor StyleColor::From(const CColorValue& color)
 {
     const CColorValue value = color.ToRGBA();
@@ -41,7 +59,8 @@ StyleColor StyleColor::From(const CColorValue& color)
 
 CXHTMLStyle::CXHTMLStyle(const CImportProps& props, std::uint32_t options)
     : text_(std::make_shared<TextFields>()),
-      box_(GetPlainBox())
+      box_(GetPlainBox()),
+      recent_(std::make_shared<SRecentFields>())
 {
     const IRichTextStyle& letters = *props.GetLetters();
     text_->color = StyleColor::From(letters.GetColor());
@@ -59,7 +78,12 @@ CXHTMLStyle::CXHTMLStyle(const CImportProps& props, std::uint32_t options)
     text_->options = options;
 }
 
-CXHTMLStyle::CXHTMLStyle(CXHTMLStyle& parent) : parent_(&parent), text_(parent.text_), box_(GetPlainBox()) {}
+CXHTMLStyle::CXHTMLStyle(CXHTMLStyle& parent)
+    : parent_(&parent),
+      text_(parent.text_),
+      box_(GetPlainBox()),
+      recent_(parent.recent_)
+{}
 
 void CXHTMLStyle::SetProperty(std::string_view name, std::string_view value)
 {
@@ -71,6 +95,12 @@ void CXHTMLStyle::SetFont(std::u16string_view family, const Content::TextFontPtr
     TextFields& text = ChangeTextFields();
     text.font_family = family;
     text.font = font;
+}
+
+void CXHTMLStyle::Settle()
+{
+    recent_->text.Share(text_);
+    recent_->box.Share(box_);
 }
 
 double CXHTMLStyle::Resolve(const StyleLength& length, double reference, std::uint32_t resolution) const

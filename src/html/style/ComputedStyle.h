@@ -4,6 +4,7 @@
 #include "html/style/StyleFields.h"
 
 #include <memory>
+#include <vector>
 
 namespace QV::XHTML {
 
@@ -17,6 +18,21 @@ constexpr std::uint32_t KeepColor = 4;
 constexpr std::uint32_t KeepBorderColors = 8;
 constexpr std::uint32_t FinePixels = 0x10;
 } // namespace StyleOption
+
+/// What styles of a document had last, so that the next ones can have it, too.
+template<class Fields>
+class CRecentFields {
+public:
+    void Share(std::shared_ptr<Fields>& fields);
+
+private:
+    std::vector<std::shared_ptr<Fields>> recent_;
+    std::size_t oldest_ = 0;
+};
+struct SRecentFields {
+    CRecentFields<TextFields> text;
+    CRecentFields<BoxFields> box;
+};
 
 /// Holds its parent. Pages have thousands of elements that look alike: styles share what they have in common, and copy
 /// it when they change it.
@@ -38,6 +54,7 @@ public:
     StylePtr CreateStyle() override { return MakeRef<CXHTMLStyle>(*this); }
     IStyle* GetParent() const override { return parent_.Get(); }
     void SetFont(std::u16string_view family, const Content::TextFontPtr& font) override;
+    void Settle() override;
 
     CColorValue GetColor() const override { return text_->color.ToValue(); }
     const Content::TextFontPtr& GetFontObject() const override { return text_->font; }
@@ -153,6 +170,7 @@ private:
     ISmartPtr<CXHTMLStyle> parent_;
     std::shared_ptr<TextFields> text_;
     std::shared_ptr<BoxFields> box_;
+    std::shared_ptr<SRecentFields> recent_;
 };
 
 } // namespace QV::XHTML

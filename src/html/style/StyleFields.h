@@ -43,6 +43,8 @@ struct BorderSide {
     StyleColor color;
     /// That of "medium".
     StyleLength width{2.25f};
+
+    bool operator==(const BorderSide&) const = default;
 };
 
 /// The order in which style sheets name the sides of a box.
@@ -50,6 +52,8 @@ enum Side : std::uint8_t { Top, Right, Bottom, Left };
 
 /// What children take over from their parent.
 struct TextFields {
+    bool operator==(const TextFields&) const = default;
+
     StyleColor color;
     std::u16string font_family;
     Content::TextFontPtr font;
@@ -78,6 +82,8 @@ struct TextFields {
 
 /// What every element begins anew.
 struct BoxFields {
+    bool operator==(const BoxFields&) const = default;
+
     using Lengths = std::array<StyleLength, 4>;
     static constexpr StyleLength Unset{0, StyleLength::None};
 
