@@ -100,7 +100,8 @@ public:
     {
         Copy("color", u"text");
         const std::string link = element_.GetAttribute(u"link");
-        if (!link.empty()) provider.AddStyleText("a { color:" + link + "}");
+        // Places that others link to look like the text around them.
+        if (!link.empty()) provider.AddDefaultStyleText("a:link { color:" + link + "}");
     }
 
     void StyleFont()

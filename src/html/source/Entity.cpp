@@ -171,8 +171,12 @@ void CEntity::SetProperty(std::string_view name, std::string_view value)
 {
     if (name != "content") return style_->SetProperty(name, value);
     if (kind_ != ElementKind::Pseudo) return;
-    const CSS::CValueReader reader(value);
-    if (reader.IsString()) text_ = reader.GetWideString().substr(0, Limits::AddedTextOfElement);
+    // Counters and attributes aren't words: "counter(chapter)" is nothing to read.
+    std::u16string text;
+    CSS::CValueReader reader(value);
+    for (; reader.IsString() && reader.GetRest().find_first_of("\"'") == 0; reader.Next())
+        text += reader.GetWideString();
+    if (reader.GetKind() == CSS::ValueKind::End) text_ = text.substr(0, Limits::AddedTextOfElement);
 }
 
 std::uint32_t CEntity::GetChildIndex(std::uint32_t* count)

@@ -49,7 +49,8 @@ public:
     void ApplyDefaultStyles(CEntity& element) { default_rules_.ApplyStyles(element, {}); }
     /// The page's own sheets, and the element's "style" attribute.
     void ApplyAuthorStyles(CEntity& element);
-    void AddStyleText(std::string_view text) { rules_.AddStylesheetText(text); }
+    /// For all elements that come from now on; weaker than what the page's sheets say.
+    void AddDefaultStyleText(std::string_view text) { default_rules_.AddStylesheetText(text); }
 
 protected:
     /// The walk has come into some element.

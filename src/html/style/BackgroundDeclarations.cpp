@@ -4,6 +4,18 @@ namespace QV::XHTML {
 
 namespace {
 
+/// Gradients aren't drawn, but what is written on them in white has to be read.
+void ApplyGradient(CStyleDeclaration& declaration)
+{
+    const std::string_view gradient = declaration.reader.GetText();
+    if (gradient.find("gradient(") == gradient.npos || declaration.style.GetBoxFields().background_color.alpha > 0)
+        return;
+    for (const std::string_view stop : CSS::SplitAtCommas(gradient.substr(gradient.find('(') + 1))) {
+        const std::optional<StyleColor> color = ReadColor(CSS::CValueReader(stop));
+        if (color) return declaration.Set(&BoxFields::background_color, *color);
+    }
+}
+
 void ApplyImage(CStyleDeclaration& declaration)
 {
     if (declaration.Inherit(&BoxFields::background_image)) return;
@@ -11,6 +23,8 @@ void ApplyImage(CStyleDeclaration& declaration)
         declaration.Set(&BoxFields::background_image, std::u16string());
     else if (declaration.reader.GetKind() == CSS::ValueKind::Url)
         declaration.Set(&BoxFields::background_image, declaration.reader.GetWideString());
+    else
+        ApplyGradient(declaration);
 }
 
 void ApplyRepeat(CStyleDeclaration& declaration)
@@ -40,15 +54,19 @@ void ApplyAll(CStyleDeclaration& declaration)
     if (declaration.Inherit(&BoxFields::background_color, &BoxFields::background_repeat, &BoxFields::background_image,
                             &BoxFields::background_x, &BoxFields::background_y))
         return;
-    bool has_x = false, has_y = false;
+    bool has_x = false, has_y = false, has_color = false;
     for (CSS::CValueReader& reader = declaration.reader; reader.GetKind() != CSS::ValueKind::End; reader.Next()) {
         if (const std::optional<StyleColor> color = ReadColor(reader)) {
             declaration.Set(&BoxFields::background_color, *color);
+            has_color = true;
+        } else if (reader.IsNone()) {
+            declaration.Set(&BoxFields::background_image, std::u16string());
+            if (!has_color) declaration.Set(&BoxFields::background_color, BoxFields().background_color);
         } else if (const std::optional<std::uint8_t> position = ReadBackgroundPosition(reader); position && !has_y) {
             declaration.Set(has_x ? &BoxFields::background_y : &BoxFields::background_x, *position);
             has_y = has_x;
             has_x = true;
-        } else if (reader.GetKind() == CSS::ValueKind::Url) {
+        } else if (reader.GetKind() == CSS::ValueKind::Url || reader.GetText().find("gradient(") != std::string::npos) {
             ApplyImage(declaration);
         } else {
             ApplyRepeat(declaration);

@@ -125,6 +125,24 @@ TEST(HtmlProvider, AttributesAreWeakerThanSheets)
     EXPECT_EQ(font->GetStyle()->GetFontFamily(), u"Times New Roman");
 }
 
+TEST(HtmlProvider, AddsNothingButWords)
+{
+    CPage page(
+        "<style>p::before {content: 'a' \"b\"} em::before {content: counter(x) '.'} q::before {content: open-quote}"
+        "</style><p>1</p><em>2</em><q>3</q>");
+    EXPECT_EQ(page.Find("p")->GetBefore()->GetText(), u"ab");
+    EXPECT_EQ(page.Find("em")->GetBefore()->GetText(), u"");
+    EXPECT_EQ(page.Find("q")->GetBefore()->GetText(), u"");
+}
+
+TEST(HtmlProvider, OnlyLinksHaveTheColorOfLinks)
+{
+    CPage page("<body text=#ff0000 link=#00ff00><a name=x>place</a>");
+    EXPECT_EQ(page.Find("a")->GetStyle()->GetColor().ToRGB8().GetBytes()[0], 255);
+    CPage linked("<body text=#ff0000 link=#00ff00><a href=x>link</a>");
+    EXPECT_EQ(linked.Find("a")->GetStyle()->GetColor().ToRGB8().GetBytes()[1], 255);
+}
+
 TEST(HtmlProvider, WalksBooks)
 {
     const std::string book = R"(<FictionBook xmlns:l="http://www.w3.org/1999/xlink"><description>x</description><body>

@@ -124,6 +124,22 @@ TEST(HtmlStyle, ReadsBackgrounds)
     EXPECT_EQ(style->GetBackgroundPosition({10, 8}), qv_point(10, 2));
     EXPECT_EQ(style->GetBackgroundColor().GetFloats()[3], 1);
     EXPECT_EQ(MakeChild(style, "")->GetBackgroundImage(), u"");
+
+    struct Case {
+        const char* declarations;
+        CColorValue color;
+    };
+    const CColorValue none(ColorKind::RGBA, {0, 0, 0, 0}), blue(ColorKind::RGBA, {0, 0, 1, 1});
+    for (const auto& [declarations, color] : {
+             Case{"background: red; background: none", none},
+             Case{"background: blue none", blue},
+             // White letters on it have to be read.
+             Case{"background: linear-gradient(to right, rgb(0, 0, 255) 0%, red)", blue},
+             Case{"background-color: blue; background-image: linear-gradient(red, green)", blue},
+         }) {
+        const CColorValue found = Make(declarations)->GetBackgroundColor();
+        EXPECT_TRUE(std::ranges::equal(found.GetFloats(), color.GetFloats())) << declarations;
+    }
 }
 
 TEST(HtmlStyle, ChildrenInheritTextAndBeginBoxesAnew)
