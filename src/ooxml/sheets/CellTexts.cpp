@@ -98,7 +98,18 @@ const CCellString* CCellTexts::FindString(const SCell& cell) const
     return is_there ? &workbook_.strings[cell.first] : nullptr;
 }
 
-SPlacedText CCellTexts::GetText(const SCell& cell, double width)
+/// Cells show some thousand letters in a line, and fewer when they can't run over their neighbours.
+static std::u16string_view GetShownPart(std::u16string_view text, double size, double room)
+{
+    // Letters that are narrower than that by themselves don't make a text.
+    constexpr double narrowest = 0.125, least = 200, most = 1024;
+    const auto count = std::size_t(std::clamp(room / std::max(size * narrowest, 0.01), least, most));
+    if (text.size() <= count || text.find(u'\n') != text.npos) return text;
+    const bool halves_a_pair = (text[count] & 0xFC00) == 0xDC00;
+    return text.substr(0, halves_a_pair ? count - 1 : count);
+}
+
+SPlacedText CCellTexts::GetText(const SCell& cell, double width, double room)
 {
     const CStyle& style = workbook_.styles.GetStyle(cell.style);
     SPlacedText result{{}, GetAlignment(cell, style)};
@@ -113,7 +124,8 @@ SPlacedText CCellTexts::GetText(const SCell& cell, double width)
             first += run.length;
         }
     } else {
-        const std::u16string_view text = string ? std::u16string_view(string->text) : sheet_.GetValue(cell);
+        std::u16string_view text = string ? std::u16string_view(string->text) : sheet_.GetValue(cell);
+        if (!style.wraps && result.alignment == CellAlignment::Left) text = GetShownPart(text, style.font->size, room);
         Append(whole, *style.font, GetDisplayText(cell, style, text, width));
     }
     if (whole.runs.IsEmpty()) return result;
@@ -128,22 +140,55 @@ SPlacedText CCellTexts::GetText(const SCell& cell, double width)
     return result;
 }
 
+STextLine CCellTexts::GetPart(const STextLine& whole, std::uint32_t first, std::uint32_t end)
+{
+    STextLine part{whole.runs.GetPart(first, end), whole.width, whole.ascent, whole.descent, {}};
+    for (const STextLine::SMark& mark : whole.marks) {
+        const std::uint32_t from = std::max(mark.first, first), to = std::min(mark.end, end);
+        if (from < to) part.marks.push_back({mark.font, from - first, to - first});
+    }
+    return part;
+}
+
 std::vector<STextLine> CCellTexts::Wrap(const STextLine& whole, double width) const
 {
+    // Finding where lines may end takes longer than measuring them.
+    workbook_.letters.Take(std::uint64_t(whole.runs.GetLength()) * 3);
     const CRichText::Body body{whole.runs, nullptr, {}};
     std::vector<STextLine> lines;
     for (const RCWrapLine& part : RCLineBuilder(content_, body).WrapLines(width)) {
-        STextLine& line = lines.emplace_back(STextLine{{}, part.width, part.ascent, part.descent, {}});
         std::uint32_t end = part.first + part.count;
         if (part.count && whole.runs.GetUnit(end - 1) == u'\n') --end;
-        if (end == part.first) continue;
-        line.runs = whole.runs.GetPart(part.first, end);
-        for (const STextLine::SMark& mark : whole.marks) {
-            const std::uint32_t first = std::max(mark.first, part.first), last = std::min(mark.end, end);
-            if (first < last) line.marks.push_back({mark.font, first - part.first, last - part.first});
-        }
+        STextLine& line = lines.emplace_back(end > part.first ? GetPart(whole, part.first, end) : STextLine());
+        line.width = part.width;
+        line.ascent = part.ascent;
+        line.descent = part.descent;
     }
     return lines;
+}
+
+void CCellTexts::CutLongLine(STextLine& line, double& left, double from, double to) const
+{
+    constexpr std::uint32_t long_line = 200;
+    const std::uint32_t length = line.runs.GetLength();
+    if (length <= long_line) return;
+    workbook_.letters.Take(length);
+    const CRichText::Body body{line.runs, nullptr, {}};
+    const std::vector<RCCharRecord> records = RCLineBuilder(content_, body).MeasureAll();
+    // Letters that don't stand in the order in which they are read stay together.
+    constexpr char16_t first_hebrew = 0x590;
+    if (std::ranges::any_of(records, [](const RCCharRecord& record) { return record.character >= first_hebrew; }))
+        return;
+    // Words stay whole, for those who search.
+    std::uint32_t first = 0, end = 0;
+    double start = left, reached = left;
+    for (; end < length && (reached < to || records[end].character != u' '); ++end) {
+        if (records[end].character == u' ' && reached <= from) first = end, start = reached;
+        reached += records[end].advance;
+    }
+    line = GetPart(line, first, end);
+    line.width = reached - start;
+    left = start;
 }
 
 /// Repeats what the format fills the cell with.
@@ -181,6 +226,8 @@ std::u16string CCellTexts::GetDisplayText(const SCell& cell, const CStyle& style
         else
             return std::u16string(text);
         if (!is_number && !formatted.fill_position) return std::move(formatted.text);
+        // A format may ask for thousands of digits.
+        workbook_.letters.Take(formatted.text.size());
         const double needed = GetTextWidth(formatted.text, room.font, room.size);
         const double sign = room.font.GetAdvance(u'#') * room.size;
         if (is_number && needed > width) return std::u16string(sign > 0 ? std::size_t(width / sign) : 0, u'#');

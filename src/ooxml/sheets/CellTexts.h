@@ -51,8 +51,11 @@ public:
           content_(content)
     {}
 
-    /// `width`: of the cell, or of all that it is merged with.
-    SPlacedText GetText(const SCell& cell, double width);
+    /// `width`: of the cell, or of all that it is merged with; `room`: with the empty neighbours that a text may run
+    /// over. Of very long lines what could never show is left out.
+    SPlacedText GetText(const SCell& cell, double width, double room);
+    /// Leaves only what shows between two places of a line that begins at `left`, and moves that.
+    void CutLongLine(STextLine& line, double& left, double from, double to) const;
     /// In one line.
     STextLine MakeLine(const CFontDescription& font, std::u16string_view text);
     /// Null for a cell with a value of its own, and for a string that isn't there.
@@ -63,6 +66,7 @@ private:
     Content::CTextStyle& GetTextStyle(const CFontDescription& font);
     void Append(STextLine& line, const CFontDescription& font, std::u16string_view text);
     void Measure(STextLine& line) const;
+    static STextLine GetPart(const STextLine& whole, std::uint32_t first, std::uint32_t end);
     std::vector<STextLine> Wrap(const STextLine& whole, double width) const;
 
     SWorkbook& workbook_;

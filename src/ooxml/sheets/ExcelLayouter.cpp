@@ -115,6 +115,7 @@ private:
         constexpr std::u16string_view type =
             u"http://schemas.openxmlformats.org/officeDocument/2006/relationships/sharedStrings";
         const ISmartPtr<OPC::XmlPart> part = package_.GetPartByRelType(type, package_.GetMainPartName());
+        if (part) strings_size_ = part->ReadData()->GetSize();
         for (const XML::Node& item : CElements(GetRoot(part)))
             if (item.GetLocalName() == u"si") strings_.push_back(ReadRichText(item, styles_.GetPalette()));
     }
@@ -149,7 +150,7 @@ private:
             if (!part) return;
             const std::uint64_t size = part->ReadData()->GetSize();
             most_pages_ = Limits::LaidOutPages + size / Limits::BytesPerPage;
-            workbook_.letters = CStepBudget(LeastLetters + size * LettersPerByte);
+            workbook_.letters = CStepBudget(LeastLetters + (size + strings_size_) * LettersPerByte);
             cells = std::make_unique<CWorksheetPart>(package_.GetPackage(), *part, styles_, GetDigitWidth());
         });
         if (!cells) return true;
@@ -244,6 +245,7 @@ private:
     ISmartPtr<OPC::XmlPart> styles_part_;
     CStylesPart styles_;
     std::vector<CCellString> strings_;
+    std::uint64_t strings_size_ = 0;
     SWorkbook workbook_;
     std::uint64_t most_pages_ = 0;
 };

@@ -46,7 +46,7 @@ double CSheetFit::GetNeededHeight(const SRow& row)
         const CStyle& style = workbook_.styles.GetStyle(cell.style);
         // Without wrapping only line feeds and other fonts make a text higher, not its length.
         const bool is_high = MayNeedMore(cell, style, style.wraps ? width : 1e9);
-        height = std::max(height, is_high ? texts_.GetText(cell, width).height : GetLineHeight(*style.font));
+        height = std::max(height, is_high ? texts_.GetText(cell, width, width).height : GetLineHeight(*style.font));
     }
     return height;
 }
@@ -64,8 +64,10 @@ std::optional<SCellRange> CSheetFit::FindTextRange(const SRow& row, const SCell&
     if (!cell.has_value || rect.width < LeastSize || rect.height < LeastSize) return std::nullopt;
     const bool is_merged = cell.merged != SCell::NotMerged;
     if (!is_merged && !MayNeedMore(cell, workbook_.styles.GetStyle(cell.style), rect.width)) return std::nullopt;
-    qv_rect text = texts_.GetText(cell, rect.width).GetBounds(rect);
-    text.Intersect(sheet_.GetTextRoom(row, cell));
+    const qv_rect room = sheet_.GetTextRoom(row, cell);
+    if (!is_merged && room.width <= rect.width) return std::nullopt;
+    qv_rect text = texts_.GetText(cell, rect.width, room.width).GetBounds(rect);
+    text.Intersect(room);
     // A hair's breadth is worth no page.
     constexpr double edge = 0.5;
     const CAxis &columns = sheet_.GetColumns(), &rows = sheet_.GetRowHeights();

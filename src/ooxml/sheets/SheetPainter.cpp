@@ -190,11 +190,12 @@ void CSheetPainter::PaintText(const SRow& row, const SCell& cell)
     if (rect.width < least || rect.height < least) return;
     const qv_rect area = GetArea();
     qv_rect room = Place(view_.sheet.GetTextRoom(row, cell));
+    SPlacedText text = texts_.GetText(cell, rect.width, room.width);
     room.Intersect(area);
-    const SPlacedText text = texts_.GetText(cell, rect.width);
     double bottom = rect.GetMaxY() - text.height;
-    for (const STextLine& line : text.lines) {
-        const double left = text.GetLeft(line, rect), right = left + line.width;
+    for (STextLine& line : text.lines) {
+        double left = text.GetLeft(line, rect);
+        const double right = left + line.width;
         const double top = bottom, baseline = top + line.ascent;
         bottom = baseline + line.descent;
         const bool is_beside = right <= area.x || left >= area.GetMaxX();
@@ -202,8 +203,9 @@ void CSheetPainter::PaintText(const SRow& row, const SCell& cell)
         const bool is_above_or_below = cell.merged != SCell::NotMerged && (bottom <= area.y || top >= area.GetMaxY());
         const bool is_cut = left < room.x - tolerance || right > room.GetMaxX() + tolerance ||
                             top < room.y - tolerance || bottom > room.GetMaxY() + tolerance;
-        if (!line.runs.IsEmpty() && !is_beside && !is_above_or_below)
-            PaintLine(line, {left, baseline}, is_cut ? &room : nullptr);
+        if (line.runs.IsEmpty() || is_beside || is_above_or_below) continue;
+        if (is_cut) texts_.CutLongLine(line, left, room.x, room.GetMaxX());
+        PaintLine(line, {left, baseline}, is_cut ? &room : nullptr);
     }
 }
 

@@ -344,15 +344,16 @@ void CWorksheetPart::ReadDrawings(OPC::Package& package, OPC::XmlPart& part, con
     const ISmartPtr<OPC::XmlPart> target = name.empty() ? nullptr : package.GetXmlPart(name);
     if (!target) return;
     const XML::DocumentPtr document = target->GetXmlDocument();
-    const auto read = [](const XML::Node* place, std::u16string_view number) {
+    const auto read = [](const XML::Node* place, std::u16string_view number, double otherwise = 0) {
         const std::u16string text = XML::GetInnerText(FindChild(place, number));
-        return ParseNumber<double>(std::string(text.begin(), text.end())).value_or(0);
+        return ParseNumber<double>(std::string(text.begin(), text.end())).value_or(otherwise);
     };
     for (const XML::Node& anchor : CElements(document->GetRoot())) {
         const XML::Node *from = FindChild(&anchor, u"from"), *to = FindChild(&anchor, u"to");
         if (anchor.GetLocalName() != u"twoCellAnchor" || !from || !to) continue;
-        const double columns[] = {read(from, u"col"), read(to, u"col")},
-                     rows[] = {read(from, u"row"), read(to, u"row")};
+        const double first_column = read(from, u"col"), first_row = read(from, u"row");
+        const double columns[] = {first_column, read(to, u"col", first_column)},
+                     rows[] = {first_row, read(to, u"row", first_row)};
         if (columns[0] < 0 || rows[0] < 0 || columns[1] < columns[0] || rows[1] < rows[0]) continue;
         if (columns[1] >= ColumnCount || rows[1] >= RowCount) continue;
         const auto read_offset = [&](const XML::Node* place) {

@@ -42,6 +42,7 @@ ISmartPtr<CBaseDocument> CPPointPresentation::CreateDocument(ICombineProgress* p
     if (!root || !relationships) return document;
     const qv_size size = ReadSlideSize(root);
     for (const XML::Node& slide : CElements(FindChild(root, u"sldIdLst"))) {
+        if (slide.GetLocalName() != u"sldId") continue;
         const XML::Attribute* id = XML::FindAttribute(&slide, u"id", RelationshipsNamespace);
         const std::string part = id ? relationships->GetPartById(id->GetValue()) : "";
         if (part.empty() || !GetPackage().PartExists(part)) continue;
