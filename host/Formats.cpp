@@ -35,6 +35,13 @@ const Format formats[] = {
          return look.BeginsWith({"\1\0\0\0", 4}) && look.BeginsWith(" EMF", 40);
      },
      &OpenMetafile},
+    // Before others, whose short names may turn up among its pictures.
+    {"XPS packages",
+     [](const CFileLook& look) {
+         const std::string ending = look.GetNameEnding();
+         return look.BeginsWith("PK") && (ending == "xps" || ending == "oxps" || look.HasEntry(".fpage"));
+     },
+     &OpenXPSAsPDF},
     {"office documents",
      [](const CFileLook& look) {
          // The second is how protected ones begin.
@@ -43,12 +50,6 @@ const Format formats[] = {
                 (look.HasEntry("word/") || look.HasEntry("xl/") || look.HasEntry("ppt/"));
      },
      &OpenOfficeDocument},
-    {"XPS packages",
-     [](const CFileLook& look) {
-         const std::string ending = look.GetNameEnding();
-         return look.BeginsWith("PK") && (ending == "xps" || ending == "oxps" || look.HasEntry(".fpage"));
-     },
-     &OpenXPSAsPDF},
     {"EPUB books",
      [](const CFileLook& look) {
          return look.BeginsWith("PK") && (look.HasEntry("META-INF/container.xml") || look.HasEntry(".opf"));

@@ -91,6 +91,7 @@ private:
     std::int16_t GetBearing(std::uint16_t glyph) const;
     int GetShift(std::uint16_t glyph) const;
     std::vector<std::uint16_t> ListKeptGlyphs(const GlyphSet* glyphs) const;
+    std::vector<const std::uint8_t*> ListGlyphStarts() const;
     /// With `shown`, the others become empty.
     void WriteGlyphs(std::span<const std::uint16_t> kept, const GlyphNumbers& numbers, CTTFTableSet& tables,
                      const std::vector<std::uint16_t>* shown = nullptr) const;

@@ -92,15 +92,31 @@ std::vector<std::uint16_t> CTrueTypeFont::ListKeptGlyphs(const GlyphSet* glyphs)
     return kept;
 }
 
+/// Where glyphs begin, in the order of the table.
+std::vector<const std::uint8_t*> CTrueTypeFont::ListGlyphStarts() const
+{
+    std::vector<const std::uint8_t*> starts;
+    for (std::uint32_t glyph = 0; glyph < glyph_count_; ++glyph)
+        if (const CFontData data = GetGlyphData(std::uint16_t(glyph)); !data.IsEmpty()) starts.push_back(data.GetData());
+    std::sort(starts.begin(), starts.end());
+    return starts;
+}
+
 void CTrueTypeFont::WriteGlyphs(std::span<const std::uint16_t> kept, const GlyphNumbers& numbers, CTTFTableSet& tables,
                                 const std::vector<std::uint16_t>* shown) const
 {
     CFontDataWriter glyf, loca;
     // A damaged font may give the whole table to each of its glyphs.
     CStepBudget bytes(4 * std::uint64_t(glyf_.GetSize()));
+    const std::vector<const std::uint8_t*> starts = ListGlyphStarts();
+    const std::uint8_t* const end = glyf_.GetData() + glyf_.GetSize();
     for (const std::uint16_t glyph : kept) {
         loca.Put32(std::uint32_t(glyf.GetSize()));
         CFontData data = GetGlyphData(glyph);
+        // Glyphs out of order seem to go on to the end of all.
+        if (data.GetData() + data.GetSize() == end)
+            if (const auto next = std::upper_bound(starts.begin(), starts.end(), data.GetData()); next != starts.end())
+                data = data.GetPart(0, std::size_t(*next - data.GetData()));
         const bool is_shown = !shown || std::binary_search(shown->begin(), shown->end(), glyph);
         if (!is_shown || !bytes.TryTake(data.GetSize())) data = {};
         const std::size_t start = glyf.GetSize();

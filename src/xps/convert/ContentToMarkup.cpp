@@ -135,15 +135,18 @@ void CContentToMarkup::ShowGlyph(const PDF::Content::ShownGlyph& glyph)
     }
     if (!IsVisible()) return;
     const bool has_ink = outline && !outline->IsEmpty() && (text.IsFilled() || text.IsStroked());
-    const bool is_plain = text.mode == 0 && !IsBlended() && !state.fill_color.pattern;
+    // What glyph 0 shows depends on the reader.
     const std::uint16_t index = font.GetEncoding().GetGlyphIndex(glyph.code);
+    const bool is_plain = index && text.mode == 0 && !IsBlended() && !state.fill_color.pattern;
     const bool has_letter = !parts_.GetLetter(font, index).part.empty();
     const bool is_drawn = has_ink && !(is_plain && has_letter);
     if (is_drawn)
         Paint(*outline->Transformed(matrix), text.IsFilled(), text.IsStroked());
     else if (has_ink)
         SetMask(outline->GetBounds(matrix));
-    if (has_letter && (index || font.IsComposite() || font.IsEmbedded())) WriteLetter(glyph, is_drawn || !is_plain);
+    // A blank without a glyph would be a box elsewhere.
+    if (!has_letter || (!index && !has_ink)) return markup_.EndText();
+    WriteLetter(glyph, is_drawn || !is_plain);
 }
 
 /// Over drawn letters lie clear ones, which can be found.

@@ -65,6 +65,8 @@ public:
     /// Letters that follow each other on a line become one element. Clear ones, which are there to be found, may come
     /// after what is painted between them.
     void AddGlyph(const SMarkupGlyph& glyph);
+    /// The next letter begins an element.
+    void EndText();
     void AddPicture(const SMarkupPicture& picture, double opacity);
     /// Nothing shows outside of the shape.
     void AddPicture(const SMarkupPicture& picture, const Drawing::Geometry& shape);
@@ -116,7 +118,6 @@ private:
     qv_size GetPictureSize(const std::string& part);
     std::u16string NeedPart(const std::string& part);
     void EndVisibleText();
-    void EndText();
 
     SMarkupTarget target_;
     std::vector<LevelPtr> levels_{nullptr};

@@ -1,5 +1,6 @@
 // Pages of PDF documents on their way into XPS documents.
 #include "graphics/pages/ViewablePDF.h"
+#include "pdf/core/objects/DocObject.h"
 #include "xps/Document.h"
 #include "xps/convert/LinksFromPDF.h"
 #include "xps/convert/PDFToMarkup.h"
@@ -34,6 +35,9 @@ public:
                               annotation_mask);
             page.Convert();
             page.ListResources(*target);
+            // The pages that follow need no more than the fonts.
+            if (auto* wrapper = QueryInterface<PDF::IDocObject>(source.Get()))
+                wrapper->Compact(PDF::CompactFlag::Content | PDF::CompactFlag::Forms | PDF::CompactFlag::Images);
             target->Unload();
             added_.emplace(source_index, target);
         } catch (...) {
