@@ -96,6 +96,8 @@ public:
     /// Downwards.
     virtual double GetBaselineShift() const = 0;
     virtual double GetTextIndent(double reference) const = 0;
+    /// Its lines are read from the right.
+    virtual bool IsRightToLeft() const = 0;
     virtual bool IsJustified() const = 0;
     /// Justified text counts as `Left`.
     virtual TextAlign GetTextAlign() const = 0;

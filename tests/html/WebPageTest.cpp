@@ -144,6 +144,23 @@ TEST_F(WebPageTest, NothingLeavesThePageHoweverDeepItLies)
     }
 }
 
+TEST_F(WebPageTest, PagesMayBeReadFromTheRight)
+{
+    document->SetPageSetup({0, 0, 0, 0, 300, 300}, -1);
+    Import("<html dir=rtl><body style='margin:0'>שלום <a href='http://1'>אחד</a> <a href='http://2'>שתיים</a>"
+           "<table><tr><td><a href='http://3'>א</a><td><a href='http://4'>ב</a></table><ul><li><a href='http://5'>ג</a>"
+           "</ul><p dir=ltr><a href='http://6'>one</a>");
+    std::vector<qv_rect> areas;
+    for (const auto& link : GetLinks()) areas.push_back(Viewer::GetLinkArea(*link));
+    ASSERT_EQ(areas.size(), 6u);
+    EXPECT_GT(areas[0].x, areas[1].GetMaxX());
+    EXPECT_GT(areas[1].x, 150);
+    EXPECT_GT(areas[2].x, 250);
+    EXPECT_LT(areas[3].x, 150);
+    EXPECT_NEAR(areas[4].GetMaxX(), 270, 12) << "behind its marker";
+    EXPECT_LT(areas[5].x, 1);
+}
+
 TEST_F(WebPageTest, DrawingsAreAsLargeAsPictures)
 {
     Import("<a href='http://q'><svg width='6em' height='1in'><path d='M0 0H96V96H0'/></svg></a>");

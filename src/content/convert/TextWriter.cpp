@@ -33,6 +33,12 @@ bool IsSimple(std::u16string_view text)
     return std::ranges::all_of(text, [](char16_t unit) { return CApp::Instance().LookupCodeTable(unit) != 0; });
 }
 
+/// Hebrew, Arabic and their neighbours.
+bool IsReadFromTheRight(char16_t unit)
+{
+    return (unit >= 0x590 && unit < 0x900) || (unit >= 0xFB1D && unit < 0xFE00) || (unit >= 0xFE70 && unit < 0xFEFF);
+}
+
 } // namespace
 
 void CTextWriter::Write(CRichText& text, double opacity)
@@ -92,6 +98,8 @@ void CTextWriter::WriteRuns(CRichText& text)
     style_ = nullptr;
     end_.reset();
     has_written_ = true;
+    is_right_to_left_ = std::ranges::any_of(
+        text.GetRuns().GetList(), [](const auto& run) { return std::ranges::any_of(run->text, IsReadFromTheRight); });
     graphics_.BeginText();
     CTextWalk(text.GetRootContent(), is_y_up_, *this).Run(text.GetRuns());
     Flush();
@@ -153,7 +161,10 @@ void CTextWriter::BeginRun(const TextRun& run, const qv_matrix&)
     } else {
         const std::uint32_t options = run.style->GetRootContent().GetOptions();
         const bool is_vertical = run.style->IsVertical();
-        const bool is_composite = is_vertical || options & ContentOption::CompositeFonts || !IsSimple(run.text);
+        // Brackets look the other way there, which codes of characters can't say.
+        const bool is_mirrored = is_right_to_left_ && run.text.find_first_of(u"()[]{}<>«»") != run.text.npos;
+        const bool is_composite =
+            is_vertical || is_mirrored || options & ContentOption::CompositeFonts || !IsSimple(run.text);
         font = MakeFont(graphics_.GetFactory().GetOwner(), run.style->GetTextFont(), is_composite, is_vertical);
         if (font) new_fonts_.emplace(font.Get(), font);
         if (font && font->IsComposite()) program_ = font->GetFontProgram(PDF::Substitutes::Allowed);

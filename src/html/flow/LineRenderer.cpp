@@ -50,7 +50,10 @@ CLineRenderer::CLineRenderer(CXHTMLLine& line, Content::CRichCollection& target,
 
 void CLineRenderer::Render()
 {
-    x_ = GetX();
+    is_right_to_left_ = !line_.items_.empty() && line_.items_.front()->GetStyle()->IsRightToLeft();
+    x_ = start_ = end_ = GetX();
+    for (const auto& item : line_.items_)
+        if (!item->IsFloating()) end_ += GetItemWidth(*item);
     for (const auto& item : line_.items_) {
         const bool is_done = item->GetState() == PlaceState::Done;
         switch (item->GetObjectType()) {
@@ -88,7 +91,7 @@ double CLineRenderer::GetX()
             if (item->GetObjectType() == ObjectType::Text)
                 gaps += static_cast<const CXHTMLTextItem&>(*item).GetPart().blanks;
         if (line_.is_wrapped_ && gaps) word_spacing_ = room / gaps;
-        return x;
+        return is_right_to_left_ && word_spacing_ == 0 ? x + room : x;
     }
     switch (style.GetTextAlign()) {
     case TextAlign::Center: return x + room / 2;
@@ -131,7 +134,7 @@ void CLineRenderer::AddLetters(const CXHTMLTextItem& item)
     const double start = x_ + part.leading;
     if (!text_) {
         text_ = &target_.Append<Content::CRichText>();
-        text_->InitMatrix(qv_matrix::Translation(start, place_.y + line_.GetBaseline()));
+        text_->InitMatrix(qv_matrix::Translation(GetLeft(start, 0), place_.y + line_.GetBaseline()));
         text_end_ = start;
     }
     const std::uint32_t first = text_->GetLength();
@@ -143,7 +146,8 @@ void CLineRenderer::AddLetters(const CXHTMLTextItem& item)
         const bool is_behind_gap = text_->GetLength() == first && !IsNearZero(start - text_end_);
         if (is_behind_gap) {
             Content::TextRun moved = *run;
-            moved.place.adjustment += Content::MakeAdjustment(*run->style, start - text_end_);
+            const double distance = is_right_to_left_ ? text_end_ - start : start - text_end_;
+            moved.place.adjustment += Content::MakeAdjustment(*run->style, distance);
             text_->AppendRun(std::make_shared<const Content::TextRun>(std::move(moved)));
         } else {
             text_->AppendRun(run);
@@ -165,13 +169,14 @@ void CLineRenderer::AddArea(const CXHTMLTextItem& item)
     const double right = part.trailing > 0 || !part.IsEmpty() ? style.GetPaddingRight(reference) : 0;
     const double baseline = place_.y + line_.GetBaseline() + style.GetBaselineShift();
     const double width = GetItemWidth(item) - part.leading - part.trailing;
-    boxes_.push_back(
-        {{x_ + part.leading - left, baseline - size - above, left + width + right, 1.2 * size + above + below},
-         item.GetStylePtr(),
-         index_,
-         item.GetAnchor(),
-         true,
-         part.flags});
+    const double full_width = left + width + right;
+    boxes_.push_back({{GetLeft(x_ + part.leading - left, full_width), baseline - size - above, full_width,
+                       1.2 * size + above + below},
+                      item.GetStylePtr(),
+                      index_,
+                      item.GetAnchor(),
+                      true,
+                      part.flags});
 }
 
 /// Underlined letters beside each other share a line, unless they differ in size or colour.
@@ -218,8 +223,8 @@ void CLineRenderer::DecorateStretch(std::uint32_t first, std::uint32_t end, cons
 void CLineRenderer::RenderImage(CXHTMLImageItem& item)
 {
     const IStyle& style = *item.GetStyle();
-    qv_rect box(item.IsFloating() ? place_.x + item.GetRect().x : x_, place_.y + GetTop(item),
-                item.GetRect().GetSize());
+    qv_rect box(item.IsFloating() ? place_.x + item.GetRect().x : GetLeft(x_, item.GetRect().width),
+                place_.y + GetTop(item), item.GetRect().GetSize());
     // The box of a picture that is a block has these around it.
     const bool is_block = style.GetDisplay() == Display::Block || style.GetDisplay() == Display::ListItem;
     if (!is_block || item.IsFloating()) {
@@ -258,7 +263,7 @@ void CLineRenderer::RenderRule(const CHRItem& item)
 
 void CLineRenderer::RenderObject(CContextItem& item)
 {
-    const double x = item.IsFloating() ? place_.x + item.GetRect().x : x_;
+    const double x = item.IsFloating() ? place_.x + item.GetRect().x : GetLeft(x_, item.GetRect().width);
     const PlaceState state = item.GetObject().Place(target_, {x, place_.y + GetTop(item)}, page_);
     if (state == PlaceState::None) return;
     item.SetState(state);

@@ -21,6 +21,8 @@ private:
     };
 
     double GetX();
+    /// Places in a line count from where it is read from. The left edge on the page of what is `width` wide there.
+    double GetLeft(double x, double width) const { return is_right_to_left_ ? start_ + end_ - x - width : x; }
     /// From the top of the line to that of something in it.
     double GetTop(const CXHTMLItem& item) const;
     double GetItemWidth(const CXHTMLItem& item) const;
@@ -43,6 +45,9 @@ private:
     double word_spacing_ = 0;
     /// Where the next item begins.
     double x_ = 0;
+    bool is_right_to_left_ = false;
+    /// Of what doesn't float.
+    double start_ = 0, end_ = 0;
 
     /// Made for the first letter.
     Content::CRichText* text_ = nullptr;

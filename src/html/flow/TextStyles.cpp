@@ -19,7 +19,9 @@ Content::CTextStyle& CTextStyles::Get(const IStyle& style)
     state.size = style.GetFontSize();
     state.char_spacing = style.GetLetterSpacing();
     state.rise = style.GetBaselineShift();
-    Content::CTextStyle*& made = styles_[{state.font.Get(), state.size, state.char_spacing, state.rise, color.Pack()}];
+    state.flags = style.IsRightToLeft();
+    Content::CTextStyle*& made =
+        styles_[{state.font.Get(), state.size, state.char_spacing, state.rise, color.Pack(), state.flags}];
     if (!made) {
         state.fill = &Content::CSolidBrush::Create(content_, color);
         made = &Content::CTextStyle::Create(content_, state);

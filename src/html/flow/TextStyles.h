@@ -19,8 +19,8 @@ public:
     Content::CTextStyle& Get(const IStyle& style);
 
 private:
-    /// Font, size, spacing, rise and colour.
-    using Look = std::tuple<const Content::CTextFont*, double, double, double, std::string>;
+    /// Font, size, spacing, rise, colour and direction.
+    using Look = std::tuple<const Content::CTextFont*, double, double, double, std::string, std::uint16_t>;
 
     const Content::TextFontPtr& GetFont(const IStyle& style);
 

@@ -152,6 +152,23 @@ public:
         Copy("background-color", u"color");
     }
 
+    void StyleDirection()
+    {
+        const IStyle& style = *element_.GetStyle();
+        Copy("direction", u"dir");
+        if (!style.IsRightToLeft()) return;
+        // What the usual sheets say is meant for the other direction.
+        if (element_.GetElementKind() == ElementKind::Table) Set("direction", "rtl");
+        const std::string name = element_.GetTagName();
+        if (name == "ol" || name == "ul") {
+            Set("padding-left", "0");
+            Set("padding-right", "40px");
+        } else if (name == "dd") {
+            Set("margin-left", "0");
+            Set("margin-right", "40px");
+        }
+    }
+
     void StyleAny()
     {
         if (element_.HasAttribute(u"hidden")) Set("display", "none");
@@ -229,6 +246,7 @@ private:
 void ApplyAttributes(CEntity& element, CXHTMLProvider& provider)
 {
     CAttributeStyler styler(element);
+    styler.StyleDirection();
     switch (element.GetElementKind()) {
     case ElementKind::Table: styler.StyleTable(); break;
     case ElementKind::TableRow: styler.StyleRow(); break;

@@ -70,6 +70,7 @@ public:
     double GetLineHeight() const override;
     double GetBaselineShift() const override;
     double GetTextIndent(double reference) const override { return Resolve(text_->text_indent, reference); }
+    bool IsRightToLeft() const override { return text_->is_right_to_left; }
     bool IsJustified() const override { return text_->text_align == TextAlign::Justify; }
     TextAlign GetTextAlign() const override { return IsJustified() ? TextAlign::Left : text_->text_align; }
     VerticalAlign GetVerticalAlign() const override { return text_->vertical_align; }

@@ -115,6 +115,18 @@ void ApplyFloat(Declaration& declaration)
         declaration.Set(&BoxFields::float_side, FloatSide::Right);
 }
 
+/// Lines begin where they are read from, unless they are told otherwise.
+void ApplyDirection(Declaration& declaration)
+{
+    const std::string direction = Ascii::ToLower(declaration.reader.GetText());
+    if (direction != "rtl" && direction != "ltr") return;
+    const bool is_right_to_left = direction == "rtl";
+    const TextAlign start = is_right_to_left ? TextAlign::Right : TextAlign::Left;
+    const TextAlign end = is_right_to_left ? TextAlign::Left : TextAlign::Right;
+    declaration.Set(&TextFields::is_right_to_left, is_right_to_left);
+    if (declaration.style.GetTextFields().text_align == end) declaration.Set(&TextFields::text_align, start);
+}
+
 void ApplyVerticalAlign(Declaration& declaration)
 {
     if (declaration.Inherit(&TextFields::baseline_shift, &TextFields::vertical_align)) return;
@@ -182,6 +194,7 @@ Handler FindHandler(const std::string& name)
         {"border-collapse", ApplyCollapse},
         {"bottom", ApplySide<&BoxFields::offsets, Bottom, ReadOffset>},
         {"color", ApplyColor},
+        {"direction", ApplyDirection},
         {"display", ApplyWord<&BoxFields::display, Group::Display, Word::None>},
         {"float", ApplyFloat},
         {"height", ApplyLength<&BoxFields::height, Word::Auto>},

@@ -72,6 +72,7 @@ struct TextFields {
     VerticalAlign vertical_align = VerticalAlign::Baseline;
     TextTransform text_transform = TextTransform::None;
     std::uint32_t list_style_type = 0;
+    bool is_right_to_left = false;
     bool is_marker_outside = true;
     bool is_line_through = false;
     bool is_underline = false;

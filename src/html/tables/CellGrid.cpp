@@ -66,6 +66,15 @@ void CCellGrid::Finish()
     }
 }
 
+void CCellGrid::Mirror()
+{
+    for (std::vector<std::uint32_t>& row : rows_) {
+        row.resize(column_count_, NoCell);
+        std::ranges::reverse(row);
+    }
+    for (SCellPlace& place : places_) place.column = column_count_ - place.GetEndColumn();
+}
+
 std::uint32_t CCellGrid::GetCell(std::uint32_t column, std::uint32_t row) const
 {
     if (row >= rows_.size() || column >= column_count_ || column >= rows_[row].size()) return NoCell;

@@ -33,6 +33,9 @@ public:
     /// Cuts off what reaches beyond the last row, and columns where no cell begins at the right edge.
     void Finish();
 
+    /// The first column becomes the last one.
+    void Mirror();
+
     std::uint32_t GetRowCount() const { return std::uint32_t(rows_.size()); }
     /// Of the widest row.
     std::uint32_t GetColumnCount() const { return column_count_; }

@@ -84,6 +84,7 @@ void CTable::Finish()
     open_cell_ = nullptr;
     if (is_body_) grid_.AddCell(1, 1);
     grid_.Finish();
+    if (!is_body_ && style_->IsRightToLeft()) grid_.Mirror();
     columns_.resize(grid_.GetColumnCount());
     for (std::size_t number = 0; number < grid_.GetPlaces().size(); ++number)
         cells_[caption_count_ + number]->SetPlace(grid_.GetPlaces()[number]);

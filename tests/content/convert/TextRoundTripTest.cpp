@@ -377,6 +377,15 @@ TEST(TextRoundTrip, NewTextIsReadInOrder)
     }
 }
 
+TEST(TextRoundTrip, BracketsOpenTowardsTheirText)
+{
+    CTextPage page("");
+    AddText(page, u"(שלום)", u"Arial");
+    // That of the page itself. A font with an encoding of characters would show them the wrong way round.
+    const std::string file = page.Save();
+    EXPECT_EQ(file.find("/WinAnsiEncoding"), file.rfind("/WinAnsiEncoding"));
+}
+
 TEST(TextRoundTrip, GlyphsStandWhereTheirFontPlacesThem)
 {
     const SFontChoice face{u"DejaVu Sans"};
