@@ -166,8 +166,11 @@ qv_rect CWorksheetPart::GetTextRoom(const SRow& row, const SCell& cell) const
 {
     if (cell.merged != SCell::NotMerged) return GetRect(merged_[cell.merged]);
     SCellRange range{0, row.index, ColumnCount - 1, row.index};
-    if (&cell != &row.cells.front()) range.first_column = (&cell - 1)->column + 1;
-    if (&cell != &row.cells.back()) range.last_column = (&cell + 1)->column - 1;
+    const auto own = row.cells.begin() + (&cell - row.cells.data());
+    const auto before = std::find_if(std::reverse_iterator(own), row.cells.rend(), std::mem_fn(&SCell::stops_texts));
+    if (before != row.cells.rend()) range.first_column = before->column + 1;
+    const auto behind = std::find_if(own + 1, row.cells.end(), std::mem_fn(&SCell::stops_texts));
+    if (behind != row.cells.end()) range.last_column = behind->column - 1;
     return GetRect(range);
 }
 
@@ -252,7 +255,9 @@ void CWorksheetPart::ReadCells(const XML::Node& element, const CStylesPart& styl
         if (cell.column >= ColumnCount) continue;
         next = cell.column + 1;
         ReadValue(child, styles, cell);
-        if (!cell.has_value && !styles.GetStyle(cell.style).IsVisible()) continue;
+        const CStyle& style = styles.GetStyle(cell.style);
+        if (!cell.has_value && !style.IsVisible()) continue;
+        cell.stops_texts = cell.has_value || style.fill;
         is_sorted &= row.cells.empty() || row.cells.back().column < cell.column;
         row.cells.push_back(cell);
     }
@@ -330,6 +335,7 @@ void CWorksheetPart::MarkMerged(std::uint32_t index)
         for (auto cell = std::ranges::lower_bound(row->cells, range.first_column, {}, &SCell::column);
              cell != row->cells.end() && cell->column <= range.last_column; ++cell) {
             cell->merged = index;
+            cell->stops_texts = true;
             cell->is_covered = row->index != range.first_row || cell->column != range.first_column;
         }
 }

@@ -24,6 +24,8 @@ struct SCell {
     bool is_covered = false;
     CellType type = CellType::Number;
     bool has_value = false;
+    /// Texts of its neighbours end here: borders alone let them pass.
+    bool stops_texts = false;
 };
 
 struct SRow {
