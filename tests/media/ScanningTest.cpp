@@ -8,12 +8,22 @@
 #include "TestTools.h"
 
 #include <cmath>
+#include <pthread.h>
 #include <thread>
 
 using namespace QV;
 using Graphics::IBitmapDataEx;
 using Pictures = std::vector<ISmartPtr<IBitmapDataEx>>;
 using Tools::CodeOf;
+
+/// The drivers for tests let their reading thread be cancelled anywhere, and cancel it when it is just about to end.
+/// Now and then it held a lock of the allocator then, and all waited for ever. This takes the place of the C library's
+/// function: cancelled is what waits, as usual.
+extern "C" __attribute__((visibility("default"))) int pthread_setcanceltype(int, int* old_type)
+{
+    if (old_type) *old_type = PTHREAD_CANCEL_DEFERRED;
+    return 0;
+}
 
 namespace {
 
