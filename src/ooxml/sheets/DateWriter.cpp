@@ -73,19 +73,40 @@ SFormattedText CFormatWriter::WriteDate(const SFormatSection& section, const qv_
     return WriteTime(section, date, time);
 }
 
+std::u16string CFormatWriter::WriteDatePart(const SNames& names, const std::vector<SFormatToken>& tokens,
+                                            std::size_t index, const qv_datetime& date)
+{
+    const SFormatToken& token = tokens[index];
+    const std::size_t digits = std::min(token.count, 2u);
+    const bool is_short = token.count == 3;
+    switch (token.letter) {
+    case u'd': return token.count < 3 ? Pad(date.day, digits) : names.days[is_short][date.GetDayOfWeek()];
+    case u'h': {
+        const bool has_halves = std::any_of(
+            tokens.begin(), tokens.end(), [](const SFormatToken& other) { return other.kind == TokenKind::Meridiem; });
+        return has_halves ? Pad(date.hour % 12, 1) : Pad(date.hour, digits);
+    }
+    case u'm': {
+        if (AreMinutes(tokens, index)) return Pad(date.minute, digits);
+        if (token.count < 3) return Pad(date.month, digits);
+        const std::size_t month = std::size_t(date.month + 11) % 12;
+        return token.count < 5 ? names.months[is_short][month] : names.months[true][month].substr(0, 1);
+    }
+    case u's': return Pad(date.second, digits);
+    case u'y': return token.count == 1 ? Pad(date.year % 100, 2) : Pad(date.year, 1);
+    default: return token.text;
+    }
+}
+
 SFormattedText CFormatWriter::WriteTime(const SFormatSection& section, const qv_datetime& date,
                                         std::int64_t elapsed) const
 {
     const SNames& names = GetNames(section.locale);
     const std::vector<SFormatToken>& tokens = section.tokens;
-    const bool has_halves = std::any_of(tokens.begin(), tokens.end(),
-                                        [](const SFormatToken& token) { return token.kind == TokenKind::Meridiem; });
-    const std::size_t month = std::size_t(date.month + 11) % 12;
     SFormattedText result;
     std::u16string& text = result.text;
     for (std::size_t index = 0; index < tokens.size(); ++index) {
         const SFormatToken& token = tokens[index];
-        const std::size_t digits = std::min(token.count, 2u);
         switch (token.kind) {
         case TokenKind::Letters: break;
         case TokenKind::Elapsed: text += Pad(elapsed / MillisecondsOf(token.letter), token.count); continue;
@@ -109,25 +130,7 @@ SFormattedText CFormatWriter::WriteTime(const SFormatSection& section, const qv_
             if (token.kind == TokenKind::Fill) result.fill_position = text.size(), result.fill = token.letter;
             continue;
         }
-        switch (token.letter) {
-        case u'd':
-            text += token.count < 3 ? Pad(date.day, digits) : names.days[token.count == 3][date.GetDayOfWeek()];
-            break;
-        case u'h': text += has_halves ? Pad(date.hour % 12, 1) : Pad(date.hour, digits); break;
-        case u'm':
-            if (AreMinutes(tokens, index))
-                text += Pad(date.minute, digits);
-            else if (token.count < 3)
-                text += Pad(date.month, digits);
-            else if (token.count < 5)
-                text += names.months[token.count == 3][month];
-            else
-                text += names.months[true][month].substr(0, 1);
-            break;
-        case u's': text += Pad(date.second, digits); break;
-        case u'y': text += token.count == 1 ? Pad(date.year % 100, 2) : Pad(date.year, 1); break;
-        default: text += token.text;
-        }
+        text += WriteDatePart(names, tokens, index, date);
     }
     return result;
 }

@@ -53,6 +53,9 @@ private:
     SFormattedText WriteDigits(const SFormatSection& section, double value, bool has_own_sign) const;
     SFormattedText WriteFraction(const SFormatSection& section, double value, bool has_own_sign) const;
     SFormattedText WriteSerial(const SFormatSection& section, double serial) const;
+    /// Day, month, year, hour, minute or second.
+    static std::u16string WriteDatePart(const SNames& names, const std::vector<SFormatToken>& tokens, std::size_t index,
+                                        const qv_datetime& date);
     SFormattedText WriteTime(const SFormatSection& section, const qv_datetime& date, std::int64_t elapsed) const;
 
     const bool counts_from_1904_;

@@ -231,7 +231,7 @@ void CStylesPart::AddFormat(std::uint32_t id, std::u16string_view code)
     try {
         formats_.emplace(id, CNumberFormat(code));
     } catch (const CException&) {
-        broken_formats_.emplace(id, true);
+        broken_formats_.insert(id);
     }
 }
 

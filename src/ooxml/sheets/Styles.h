@@ -10,6 +10,7 @@
 #include <map>
 #include <memory>
 #include <optional>
+#include <set>
 
 namespace QV::OOXML::Excel {
 
@@ -86,7 +87,7 @@ private:
     std::vector<CStyle> styles_;
     FontPtr default_font_;
     std::map<std::uint32_t, CNumberFormat> formats_;
-    std::map<std::uint32_t, bool> broken_formats_;
+    std::set<std::uint32_t> broken_formats_;
 };
 
 /// A text with the looks of its parts.
