@@ -1,6 +1,6 @@
 // Documents that are no PDF, in a viewer.
 #include "content/ContentTools.h"
-#include "content/documents/LaidOut.h"
+#include "ooxml/BaseDocument.h"
 #include "viewer/ViewerTools.h"
 
 using namespace Tools;
@@ -13,12 +13,12 @@ class LaidOutInViewer : public testing::Test, protected IViewerEvents {
 protected:
     void SetUp() override
     {
-        document->pages->AddPage(300, 400, false);
-        AddBox(document->pages->GetPageContent(0)->GetObjects(), {200, 300, 50, 50});
-        document->pages->AddExternalLink({10, 10, 60, 20}, u"#second");
-        document->pages->AddExternalLink({10, 50, 60, 20}, u"http://example.org/");
-        document->pages->AddPage(300, 400, false);
-        document->pages->AddBookmark(u"second", 1, {0, 100});
+        document->GetProvider().AddPage(300, 400, false);
+        AddBox(document->GetProvider().GetPageContent(0)->GetObjects(), {200, 300, 50, 50});
+        document->GetProvider().AddExternalLink({10, 10, 60, 20}, u"#second");
+        document->GetProvider().AddExternalLink({10, 50, 60, 20}, u"http://example.org/");
+        document->GetProvider().AddPage(300, 400, false);
+        document->GetProvider().AddBookmark(u"second", 1, {0, 100});
         document->ResolveLinks();
         viewer->GetConfig().SetResolution(document->CreateViewable()->GetUnitsPerInch());
         viewer->SetViewSize(300, 400);
@@ -41,7 +41,7 @@ protected:
     }
     std::string TakeActions() { return std::exchange(actions, {}); }
 
-    ISmartPtr<CLaidOut> document = MakeRef<CLaidOut>();
+    ISmartPtr<OOXML::CBaseDocument> document = MakeRef<OOXML::CBaseDocument>();
     ISmartPtr<CViewer> viewer = MakeRef<CViewer>();
     std::string actions;
 };
@@ -73,7 +73,7 @@ TEST_F(LaidOutInViewer, PagesAreShownAndEdited)
     qv_rect box;
     qv_matrix matrix;
     bool uses_matrix = false;
-    const auto page = document->pages->GetPageContent(0);
+    const auto page = document->GetProvider().GetPageContent(0);
     EXPECT_EQ(viewer->GetController()->GetPageContent(0, box, matrix, 0, uses_matrix), page);
     EXPECT_EQ(box, qv_rect(0, 0, 300, 400));
     AddBox(page->GetObjects(), {50, 300, 50, 50});

@@ -1,9 +1,9 @@
 #include "content/ContentTools.h"
-#include "content/documents/LaidOut.h"
+#include "ooxml/BaseDocument.h"
 
 using namespace QV;
 using namespace QV::Content;
-using Tools::CLaidOut;
+using OOXML::CBaseDocument;
 
 namespace {
 
@@ -42,8 +42,8 @@ protected:
         return text;
     }
 
-    ISmartPtr<CLaidOut> document = MakeRef<CLaidOut>();
-    CRCDocProvider& pages = *document->pages;
+    ISmartPtr<CBaseDocument> document = MakeRef<CBaseDocument>();
+    CRCDocProvider& pages = document->GetProvider();
 };
 
 } // namespace

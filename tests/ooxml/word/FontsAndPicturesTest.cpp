@@ -1,5 +1,5 @@
 #include "codecs/packages/OpcPackage.h"
-#include "content/documents/LaidOut.h"
+#include "ooxml/BaseDocument.h"
 #include "ooxml/OfficeFile.h"
 #include "ooxml/package/PackageParts.h"
 #include "ooxml/word/FontTable.h"
@@ -37,8 +37,8 @@ protected:
     /// The colours of a row of a page, by the middle of each 10 points; "-" is the empty page.
     std::string Show(const Drawing::CGraphicData& graphic, const qv_rect& frame, bool is_column = false)
     {
-        const auto page = pages->pages->AddPage(60, 60, false);
-        CImageCache(package, *pages->pages).DrawImage(page->GetCollection(), graphic, frame);
+        const auto page = pages->GetProvider().AddPage(60, 60, false);
+        CImageCache(package, pages->GetProvider()).DrawImage(page->GetCollection(), graphic, frame);
         const std::uint32_t last = pages->GetPageCount() - 1;
         const auto picture =
             pages->RenderPages({ColorKind::RGB, {0, 0, 0}}, 72, last, last)->ConvertTo(Graphics::PixelBGRA32);
@@ -54,7 +54,7 @@ protected:
     }
 
     OPC::Package package;
-    ISmartPtr<Tools::CLaidOut> pages = MakeRef<Tools::CLaidOut>();
+    ISmartPtr<OOXML::CBaseDocument> pages = MakeRef<OOXML::CBaseDocument>();
 };
 
 } // namespace

@@ -1,7 +1,7 @@
 #include "pdf/transform/combining/RCDocToPDFCombiner.h"
 
 #include "content/ContentTools.h"
-#include "content/documents/LaidOut.h"
+#include "ooxml/BaseDocument.h"
 #include "pdf/PDFFiles.h"
 #include "pdf/content/links/Destination.h"
 #include "pdf/core/Doc.h"
@@ -12,8 +12,8 @@ using namespace QV::PDF;
 
 TEST(RCDocToPDFCombiner, WritesPagesWithAllThatLeadsToThem)
 {
-    const auto source = MakeRef<Tools::CLaidOut>();
-    CRCDocProvider& pages = *source->pages;
+    const auto source = MakeRef<OOXML::CBaseDocument>();
+    CRCDocProvider& pages = source->GetProvider();
     for (const std::u16string_view word : {u"one", u"two", u"three"}) {
         auto& text = Tools::Add<QV::Content::CRichText>(pages.AddPage(200, 300, false)->GetObjects());
         text.InsertText(0, word, nullptr);
