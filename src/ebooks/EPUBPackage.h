@@ -7,7 +7,7 @@
 //     document->ResolveLinks();
 #pragma once
 
-#include "html/RichTextDocument.h"
+#include "ebooks/Book.h"
 
 namespace QV::OCF {
 
@@ -19,20 +19,11 @@ enum class OpenState : std::uint32_t {
     Repaired = 2
 };
 
-/// Before a successful `Open` the texts are empty, and the operations behind it raise 0x4005.
-class IPackage : public IRefObject {
+class IPackage : public IBook {
 public:
     virtual OpenState GetOpenState() const = 0;
-    virtual std::u16string GetTitle() const = 0;
-    /// All of them, with ", " between.
-    virtual std::u16string GetAuthor() const = 0;
     /// The stream stays in use. Codes: 0x4007 without one, 0x4008 when a book is open.
     virtual void Open(const StreamPtr& stream) = 0;
-    /// The cover at its own size, or the first page of the text with a longer side of `size` pixels, more than 20. Null
-    /// when the book has none.
-    virtual ISmartPtr<Graphics::IBitmapData> CreateThumbnail(bool from_content, std::uint32_t size) = 0;
-    /// For the flags see `platform/documents/TextSearch.h`.
-    virtual bool ContainsText(std::u16string_view term, std::uint32_t search_flags) = 0;
     /// Adds the book's pages, contents and properties to a document, and answers the number of pages. Parts that are
     /// damaged are left out, with a line in the log. For the flags see `XHTML::ImportFlag`. The document's own loader
     /// is asked before each page whether to go on.

@@ -1,8 +1,8 @@
 // Books of the MOBI family, as hosts see them. They are used as `EPUBPackage.h` shows.
 #pragma once
 
+#include "ebooks/Book.h"
 #include "ebooks/BookFormat.h"
-#include "html/RichTextDocument.h"
 
 namespace QV::PALM {
 
@@ -18,23 +18,14 @@ enum class ExportMode : std::uint32_t {
     Parts = 1
 };
 
-/// Before a successful `Open` the texts are empty, and the operations behind it raise 0x4005.
-class IPackage : public IRefObject {
+class IPackage : public IBook {
 public:
     /// None before `Open`, and after it when the file is no such book, or an encrypted one.
     virtual BookFormat GetFormat() const = 0;
     /// 0 for all books that open.
     virtual std::uint16_t GetEncryptionType() const = 0;
-    virtual std::u16string GetTitle() const = 0;
-    /// All of them, with ", " between.
-    virtual std::u16string GetAuthor() const = 0;
     /// The stream stays in use. Codes: 0x4007 without one, 0x4008 when a book is open.
     virtual void Open(const StreamPtr& stream) = 0;
-    /// The cover at its own size, or the first page of the text with a longer side of `size` pixels, more than 20. Null
-    /// when the book has none.
-    virtual ISmartPtr<Graphics::IBitmapData> CreateThumbnail(bool from_content, std::uint32_t size) = 0;
-    /// For the flags see `platform/documents/TextSearch.h`.
-    virtual bool ContainsText(std::u16string_view term, std::uint32_t search_flags) = 0;
     /// Adds the book's pages, contents and properties to a document, and answers the number of pages. For the flags see
     /// `XHTML::ImportFlag`, for the options `ImportOption`. The document's own loader is asked before each page whether
     /// to go on.
