@@ -34,7 +34,8 @@ ImagePtr CXHTMLImage::CreateFromSvg(XML::Node& root, double reference_width, ILo
     constexpr std::int32_t resolution = 96;
     const double reference = reference_width * resolution / PointsPerInch;
     PDF::CDocProps& props = document.GetHolderDocument().GetDOMService().GetDocProps();
-    return CreateFromForm(props.ImportSVG(&root, resolution, {reference, reference}, 0, loader), document, resolution);
+    // Nothing says how high its place is, so a drawing as wide as that keeps its proportions.
+    return CreateFromForm(props.ImportSVG(&root, resolution, {reference, 0}, 0, loader), document, resolution);
 }
 
 ImagePtr CXHTMLImage::CreateFromForm(const ISmartPtr<PDF::IXOForm>& form, CRCDocProvider& document, double resolution)

@@ -44,8 +44,9 @@ std::optional<qv_size> CSVGImporter::FindSize(const SVG::CStyle& style, const st
     const double ratio = view_box->width / view_box->height;
     if (width) return qv_size(*width, *width / ratio);
     if (height) return qv_size(*height * ratio, *height);
-    if (!(whole.width > 0 && whole.height > 0)) return view_box->GetSize();
-    const double scale = std::min(whole.width / view_box->width, whole.height / view_box->height);
+    if (!(whole.width > 0)) return view_box->GetSize();
+    const double to_width = whole.width / view_box->width;
+    const double scale = whole.height > 0 ? std::min(to_width, whole.height / view_box->height) : to_width;
     return qv_size(view_box->width * scale, view_box->height * scale);
 }
 

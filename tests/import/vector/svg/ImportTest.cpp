@@ -118,6 +118,8 @@ TEST(SvgImport, SizesFollowFromWhatIsSaid)
         {"viewBox='0 0 24 12'", {100, 100}, {100, 50}},
         {"viewBox='0 0 24 12' width='48'", {}, {48, 24}},
         {"viewBox='0 0 24 12' width='100%' height='100%'", {}, {24, 12}},
+        // Covers of books. Nobody knows how high their place is.
+        {"viewBox='0 0 3 4' width='100%' height='100%'", {300, 0}, {300, 400}},
         {"width='50%' height='1in'", {400, 300}, {200, 72}},
         {"", {}, {30, 20}},
     };
