@@ -5,7 +5,11 @@
 #include "pdf/core/text/FontRequest.h"
 #include "platform/Log.h"
 
+#include <algorithm>
+
 namespace QV::PDF {
+
+constexpr std::uint32_t LastNormalWeight = 500;
 
 class CLoadedFonts::CStack final : public CBaseMemObject {
 public:
@@ -32,16 +36,27 @@ bool CLoadedFonts::LoadFontProgram(const StreamPtr& data, std::uint32_t package_
     options.embed = true;
     const ISmartPtr<IFontEx> font = service_.CreateFontFromProgram(program, options);
     if (!font) return false;
-    fonts_[program->GetName()] = font;
+    std::vector<SFace>& faces = fonts_[program->GetName()];
+    const SFace face{program->GetWeight() > LastNormalWeight, program->IsItalic(), font};
+    std::erase_if(faces,
+                  [&](const SFace& old) { return old.is_bold == face.is_bold && old.is_italic == face.is_italic; });
+    faces.push_back(face);
     Log::WriteLine(4, "Load font from stream: ", program->GetName());
     return true;
 }
 
-ISmartPtr<IFontEx> CLoadedFonts::Find(IDOMService& service, std::u16string_view family)
+ISmartPtr<IFontEx> CLoadedFonts::Find(IDOMService& service, const SFontChoice& wanted)
 {
+    const bool is_bold = GetWeight(wanted.style) > LastNormalWeight, is_italic = GetSlant(wanted.style);
     const auto& lists = service.GetCache<CStack>().lists;
-    for (auto list = lists.rbegin(); list != lists.rend(); ++list)
-        if (const auto found = (*list)->fonts_.find(family); found != (*list)->fonts_.end()) return found->second;
+    for (auto list = lists.rbegin(); list != lists.rend(); ++list) {
+        const auto found = (*list)->fonts_.find(wanted.family);
+        if (found == (*list)->fonts_.end()) continue;
+        return std::ranges::min_element(
+                   found->second, {},
+                   [&](const SFace& face) { return 2 * (face.is_italic != is_italic) + (face.is_bold != is_bold); })
+            ->font;
+    }
     return nullptr;
 }
 

@@ -1,6 +1,7 @@
 // Fonts that come with what is being imported, such as a print job.
 #pragma once
 
+#include "base/FontChoice.h"
 #include "pdf/core/text/Font.h"
 
 #include <map>
@@ -18,18 +19,23 @@ public:
     CLoadedFonts(const CLoadedFonts&) = delete;
     CLoadedFonts& operator=(const CLoadedFonts&) = delete;
 
-    /// Makes a font of a program and embeds it. False for what is no font. A key other than 0 says that the program came
-    /// as a package of glyphs, which others of that key add to: each is read as it is.
+    /// Makes a font of a program and embeds it. False for what is no font. A key other than 0 says that the program
+    /// came as a package of glyphs, which others of that key add to: each is read as it is.
     bool LoadFontProgram(const StreamPtr& data, std::uint32_t package_key = 0);
 
-    /// The font of that family in the newest of a document's lists; null when there is none.
-    static ISmartPtr<IFontEx> Find(IDOMService& service, std::u16string_view family);
+    /// The font of that family whose style comes nearest, in the newest of a document's lists that has one; null when
+    /// there is none.
+    static ISmartPtr<IFontEx> Find(IDOMService& service, const SFontChoice& face);
 
 private:
     class CStack;
 
     IDOMService& service_;
-    std::map<std::u16string, ISmartPtr<IFontEx>, std::less<>> fonts_;
+    struct SFace {
+        bool is_bold = false, is_italic = false;
+        ISmartPtr<IFontEx> font;
+    };
+    std::map<std::u16string, std::vector<SFace>> fonts_;
 };
 
 } // namespace QV::PDF

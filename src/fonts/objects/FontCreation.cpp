@@ -201,7 +201,7 @@ void FillCompositeFont(IDictionary& font, IDictionary& descriptor, const IFontFi
 
 ISmartPtr<IFontEx> IDOMService::CreateFont(const SFontRequest& request)
 {
-    if (const auto loaded = CLoadedFonts::Find(*this, request.face.family)) return loaded;
+    if (const auto loaded = CLoadedFonts::Find(*this, request.face)) return loaded;
     CCreatedFonts& fonts = GetCache<CCreatedFonts>();
     ReadFormFonts(*this, fonts);
     if (const auto* record = fonts.Find(request)) return record->font;

@@ -89,7 +89,7 @@ private:
 
 CTextFace::CTextFace(CImport& import, const SFontChoice& choice) : wanted(choice)
 {
-    loaded = PDF::CLoadedFonts::Find(import.GetDocument(), choice.family);
+    loaded = PDF::CLoadedFonts::Find(import.GetDocument(), choice);
     if (loaded) {
         program = loaded->GetFontProgram(PDF::Substitutes::Allowed);
     } else {

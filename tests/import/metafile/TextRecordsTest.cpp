@@ -2,6 +2,8 @@
 
 #include "base/Unicode.h"
 
+#include <fstream>
+
 using namespace QV;
 using Tools::CImportedMetafile;
 using Tools::CMetafile;
@@ -47,7 +49,7 @@ std::string MakeWideText(std::u16string_view text, int x, int y, const std::vect
 }
 
 /// What others read in the saved file.
-std::string ReadText(const CMetafile& file, const std::string& options = "")
+std::string ReadSaved(const CMetafile& file, const std::string& command)
 {
     const ISmartPtr<PDF::CDoc> document = PDF::CDoc::Create();
     PDF::IDocCollections& collections = document->GetCollections();
@@ -55,8 +57,12 @@ std::string ReadText(const CMetafile& file, const std::string& options = "")
     document->GetPages()->AddPage()->PlaceXObject(*form, {}, false);
     const Tools::CTempFolder folder;
     document->SaveToFile(FromUtf8(folder / "out.pdf"));
-    EXPECT_TRUE(folder.Run("pdftotext " + options + " out.pdf - | tr -d '\\n\\f'"));
+    EXPECT_TRUE(folder.Run(command));
     return folder.output;
+}
+std::string ReadText(const CMetafile& file, const std::string& options = "")
+{
+    return ReadSaved(file, "pdftotext " + options + " out.pdf - | tr -d '\\n\\f'");
 }
 
 } // namespace
@@ -113,4 +119,26 @@ TEST(TextRecords, BecomeOutlinesInAPath)
     CImportedMetafile drawing(file);
     EXPECT_EQ(drawing.GetPixel(25, 50), "FF0000");
     EXPECT_EQ(drawing.GetContent().find("Tj"), std::string::npos);
+}
+
+TEST(TextRecords, FontsInTheFileComeFirst)
+{
+    CMetafile file;
+    for (const char* name : {"DejaVuSans.ttf", "DejaVuSans-Bold.ttf"}) {
+        std::ifstream stream(std::string("/usr/share/fonts/truetype/dejavu/") + name, std::ios::binary);
+        if (!stream) GTEST_SKIP();
+        std::string font(std::istreambuf_iterator<char>(stream), {});
+        // A family that no machine has.
+        const std::string old("\0 \0S\0a\0n\0s", 10);
+        for (std::size_t place = font.find(old); place != font.npos; place = font.find(old, place + 1))
+            font[place + 3] = 'X';
+        file.AddBytes(
+            70, Pack(std::uint32_t(font.size() + 32), 0, 0x544F4E46, 7, std::uint32_t(font.size() + 8), 0, 0) + font);
+    }
+    SelectFont(file, {.face = u"DejaVu Xans"}).AddBytes(ExtTextOutW, MakeWideText(u"plain", 10, 10));
+    SelectFont(file, {.face = u"DejaVu Xans", .weight = 700}).AddBytes(ExtTextOutW, MakeWideText(u"bold", 10, 50));
+    EXPECT_EQ(ReadSaved(file,
+                        "pdffonts out.pdf | tail -n +3 | sed 's/^[A-Z]*+//; s/ .*//' | sort; pdftotext out.pdf - | "
+                        "tr -d '\\f'"),
+              "DejaVuSans\nDejaVuSans-Bold\nplain\n\nbold\n\n");
 }
