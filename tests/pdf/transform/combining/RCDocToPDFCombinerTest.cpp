@@ -66,11 +66,11 @@ TEST(RCDocToPDFCombiner, WritesPagesWithAllThatLeadsToThem)
 
 TEST(RCDocToPDFCombiner, PagesLongerThanAllowedHaveLongerUnits)
 {
-    const auto source = MakeRef<Tools::CLaidOut>();
-    auto& text = Tools::Add<QV::Content::CRichText>(source->pages->AddPage(100, 28800, false)->GetObjects());
+    const auto source = MakeRef<OOXML::CBaseDocument>();
+    auto& text = Tools::Add<QV::Content::CRichText>(source->GetProvider().AddPage(100, 28800, false)->GetObjects());
     text.InsertText(0, u"end", nullptr);
     text.SetMatrix(qv_matrix::Translation(20, 28000));
-    source->pages->AddExternalLink({10, 28000, 30, 40}, u"http://example.org/");
+    source->GetProvider().AddExternalLink({10, 28000, 30, 40}, u"http://example.org/");
     const ISmartPtr<CDoc> target = CDoc::Create();
     const ISmartPtr<ICombiner> combiner = source->CreateViewable()->CreateCombinerToPDF(*target, ConvertFlag::Links);
     combiner->AddPages(0, 0, nullptr);
