@@ -56,6 +56,7 @@ void Package::Load(const StreamPtr& stream)
 {
     if (types_part_ || is_modified_) ThrowError(Error::InvalidUse);
     Read(stream);
+    ReplaceBackslashes();
     types_part_ = GetXmlPart(TypesName);
     const XML::Node* root = types_part_ ? types_part_->GetXmlDocument()->GetRoot() : nullptr;
     if (!root) ThrowError(Error::InvalidFormat);

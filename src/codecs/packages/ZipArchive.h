@@ -78,6 +78,8 @@ public:
 protected:
     /// Formats that ask for an order of their own name every entry once.
     virtual void GetWriteOrder(std::vector<Entry*>&) {}
+    /// For formats whose names have "/" alone: some programs write the separators of Windows all the same.
+    void ReplaceBackslashes();
 
 private:
     using EntryMap = std::map<std::string, Entry, NameOrder>;

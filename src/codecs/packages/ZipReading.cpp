@@ -87,14 +87,6 @@ Place ReadPlace(const CRecord& central, std::string_view extra)
     return place;
 }
 
-/// Old programs write names in the code page of their machine, and some the separators of Windows.
-std::string ReadName(std::string_view stored)
-{
-    std::string name = EncodeName(DecodeName(stored));
-    if (name.find('/') == name.npos) std::replace(name.begin(), name.end(), '\\', '/');
-    return name;
-}
-
 } // namespace
 
 void Archive::Read(const StreamPtr& stream)
@@ -111,7 +103,7 @@ void Archive::ReadDirectory(const StreamPtr& stream, std::string_view directory)
         CheckSignature(central, CentralSignature);
         const std::size_t name_size = central.Get16(28), extra_size = central.Get16(30);
         if (!name_size) ThrowError(Error::InvalidFormat);
-        const std::string name = ReadName(central.GetPart(CentralSize, name_size));
+        const std::string_view name = central.GetPart(CentralSize, name_size);
         const Place place = ReadPlace(central, central.GetPart(CentralSize + name_size, extra_size));
         const std::size_t whole = CentralSize + name_size + extra_size + central.Get16(32);
         central.GetPart(0, whole);
@@ -124,7 +116,8 @@ void Archive::ReadDirectory(const StreamPtr& stream, std::string_view directory)
         const std::uint64_t start = place.offset + LocalSize + CRecord(local).Get16(26) + CRecord(local).Get16(28);
         if (start > stream->GetSize() || place.stored_size > stream->GetSize() - start)
             ThrowError(Error::InvalidFormat);
-        const auto [found, is_new] = entries_.try_emplace(name);
+        // Old programs write names in the code page of their machine.
+        const auto [found, is_new] = entries_.try_emplace(EncodeName(DecodeName(name)));
         if (!is_new) continue;
         Entry& entry = found->second;
         entry.name_ = found->first;
@@ -132,6 +125,19 @@ void Archive::ReadDirectory(const StreamPtr& stream, std::string_view directory)
         entry.method_ = central.Get16(10);
         entry.size_ = entry.method_ ? place.size : place.stored_size;
         entry.crc_ = central.Get32(16);
+    }
+}
+
+void Archive::ReplaceBackslashes()
+{
+    for (auto next = entries_.begin(); next != entries_.end();) {
+        const auto entry = next++;
+        if (entry->first.find('\\') == std::string::npos || entry->first.find('/') != std::string::npos) continue;
+        EntryMap::node_type node = entries_.extract(entry);
+        std::replace(node.key().begin(), node.key().end(), '\\', '/');
+        node.mapped().name_ = node.key();
+        if (auto result = entries_.insert(std::move(node)); !result.inserted)
+            removed_.push_back(std::move(result.node));
     }
 }
 

@@ -142,6 +142,18 @@ TEST(OpcPackage, LittleDataDontBecomeGigabytesOfNodes)
     EXPECT_TRUE(package.GetXmlPart("plain.xml")->GetXmlDocument()->GetRoot());
 }
 
+TEST(OpcPackage, SeparatorsOfWindowsAreRead)
+{
+    ZIP::Archive archive;
+    archive.GetEntry("[Content_Types].xml", true).SetData(Tools::MakeStream("<Types/>"), true);
+    archive.GetEntry("word\\a\\b", true).SetData(Tools::MakeStream("text"), true);
+    StreamPtr stream;
+    archive.Save(stream);
+    Package package;
+    package.Load(stream);
+    EXPECT_EQ(Read(*package.GetPart("/word/a/b")), "text");
+}
+
 TEST(OpcPackage, NamesOfParts)
 {
     Package package;

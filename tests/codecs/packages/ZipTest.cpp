@@ -89,7 +89,6 @@ TEST(ZipArchive, ReadsWhatOthersWrite)
                          "z.writestr('ä/ö.txt', 'text' * 1000)\n"
                          "z.writestr('ordner/', '')\n"
                          "z.writestr('leer', '')\n"
-                         "z.writestr('back\\\\slash', 'text')\n"
                          "with z.open('large', 'w', force_zip64=True) as f: f.write(b'large')\n"
                          "z.writestr(zipfile.ZipInfo('old_name'), b'old')\n"
                          "z.close()\n"
@@ -99,7 +98,7 @@ TEST(ZipArchive, ReadsWhatOthersWrite)
     ASSERT_TRUE(folder.Run("python3 make.py")) << folder.output;
     Archive archive;
     archive.Read(Tools::MakeStream(folder.Read("a.zip")));
-    EXPECT_EQ(GetNames(archive), "back/slash;large;leer;old_näme;ä/ö.txt;");
+    EXPECT_EQ(GetNames(archive), "large;leer;old_näme;ä/ö.txt;");
     EXPECT_EQ(Extract(archive, "ä/ö.txt").size(), 4000u);
     EXPECT_EQ(Extract(archive, "large"), "large");
     EXPECT_EQ(Extract(archive, "old_näme"), "old");
