@@ -52,9 +52,7 @@ bool CFieldButton::IsChecked(std::uint32_t item) const
     if (const auto state = is_in_xfa ? ReadXFAState() : std::nullopt)
         return *state != OffState && GetOnState(*widget) == *state;
     const std::string_view value = GetState(Field(), "V");
-    if (!widget || value.empty()) return false;
-    const std::string_view present = widget->GetNameValue("AS");
-    return present.empty() ? GetOnState(*widget) == value : present == value;
+    return widget && !value.empty() && GetShownState(*widget) == value;
 }
 
 void CFieldButton::SetChecked(std::uint32_t item, bool on)
@@ -73,16 +71,18 @@ void CFieldButton::ShowState(std::string_view name)
     for (std::size_t index = 0; index < widgets.size(); ++index) {
         IDictionary* widget = widgets[index];
         const bool is_on = name != OffState && names[index] == name;
-        // A tick that the file has no look for would be invisible.
-        if (is_on && !HasOnState(*widget)) CFieldAppearance(*widget).StoreOnState(name);
-        const std::string_view state = is_on ? name : OffState;
-        if (widget->GetNameValue("AS") != state) widget->Set("AS", GetFactory().MakeName(state));
+        const std::string_view state = is_on ? name : OffState, present = widget->GetNameValue("AS");
+        // Without a look a tick would be invisible, and once it is gone nobody would know any more how it was called.
+        const bool needs_look = is_on || present == names[index];
+        if (needs_look && !HasOnState(*widget)) CFieldAppearance(*widget).StoreOnState(names[index]);
+        if (present != state) widget->Set("AS", GetFactory().MakeName(state));
     }
 }
 
 void CFieldButton::StoreState(std::string_view name)
 {
     if (GetButtonType() != ButtonType::Push) ShowState(name);
+    RemoveWidgetValues(Field());
     Field().Set("V", GetFactory().MakeName(name));
     WriteXFAState(name);
 }
@@ -103,8 +103,12 @@ std::optional<std::string> CFieldButton::ReadXFAState() const
 {
     if (!GetXFAField()) return {};
     const std::vector<std::string> names = GetOnStates(Field());
-    if (const auto* box = FindXFAField<PDFXFA::IFieldCheckButton>())
-        return box->IsChecked() && !names.empty() ? names[0] : std::string(OffState);
+    if (const auto* box = FindXFAField<PDFXFA::IFieldCheckButton>()) {
+        if (!box->IsChecked() || names.empty()) return std::string(OffState);
+        // It only knows that it is on; which of several widgets shows that, the PDF field says.
+        const auto own = std::ranges::find(names, GetState(Field(), "V"));
+        return own == names.end() ? names[0] : *own;
+    }
     const auto* group = FindXFAField<PDFXFA::IFieldRadioButtonGroup>();
     if (!group) return {};
     for (std::uint32_t item = 0; item < group->GetItemCount() && item < names.size(); ++item)
@@ -182,19 +186,10 @@ void CFieldButton::SetDefaultChecked(std::uint32_t item, bool on)
 
 // Names
 
-static std::optional<std::u16string> GetOption(IDictionary& field, std::uint32_t item)
-{
-    const IString* only = GetInherited<IString>(&field, "Opt");
-    if (only) return item ? std::nullopt : std::optional(only->GetText());
-    const IArray* options = GetInherited<IArray>(&field, "Opt");
-    const IString* text = options && item < options->GetCount() ? options->GetString(item) : nullptr;
-    return text ? std::optional(text->GetText()) : std::nullopt;
-}
-
 std::optional<std::u16string> CFieldButton::GetExportValue(std::uint32_t item, bool from_options) const
 {
     IDictionary* widget = GetItem(item);
-    if (from_options) return GetOption(Field(), item);
+    if (from_options) return GetButtonOption(Field(), item);
     return widget ? std::optional(DecodeName(GetOnState(*widget))) : std::nullopt;
 }
 
@@ -275,21 +270,17 @@ void CFieldButton::StoreAppearance(bool clear)
     const bool has_look = is_push_button ? appearances && appearances->GetStream("N") : HasOnState(widget);
     if (needs_rebuild_ || !has_look) CFieldAppearance(widget).Store();
     if (is_push_button || widget.Get("AS")) return;
-    const std::string_view value = GetState(Field(), "V");
-    const bool is_on = !value.empty() && GetOnState(widget) == value;
-    widget.Set("AS", GetFactory().MakeName(is_on ? value : OffState));
+    widget.Set("AS", GetFactory().MakeName(GetShownState(widget)));
 }
 
 // Form data
 
-/// Some programs give the option in place of the state that it belongs to.
+/// Where there are options, form data give them in place of the states, whose names may be numbers of other options.
 static std::u16string FindMeantState(IDictionary& field, const std::u16string& name)
 {
-    std::vector<std::u16string> states;
-    for (const std::string& state : GetOnStates(field)) states.push_back(DecodeName(state));
-    if (std::ranges::find(states, name) != states.end()) return name;
+    const std::vector<std::string> states = GetOnStates(field);
     for (std::size_t item = 0; item < states.size(); ++item)
-        if (GetOption(field, std::uint32_t(item)) == name) return states[item];
+        if (GetButtonOption(field, std::uint32_t(item)) == name) return DecodeName(states[item]);
     return name;
 }
 
@@ -312,6 +303,12 @@ void CFieldButton::ImportValue(IDictionary& data)
     // Boxes that are off come with an empty one from other programs.
     if (name.empty()) return SetValue(std::nullopt);
     SetValue(FindMeantState(Field(), name));
+}
+
+void CFieldButton::ExportOptions(IDictionary& data)
+{
+    if (const IName* value = As<IName>(data.Get("V")))
+        data.Set("V", data.GetFactory().MakeName(EncodeName(GetMeaning(Field(), value->GetName()))));
 }
 
 } // namespace QV::PDF

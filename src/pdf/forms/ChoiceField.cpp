@@ -216,6 +216,7 @@ void CFieldChoice::StoreValues(const std::vector<std::u16string>& values)
     if (changes_xfa) xfa_field->SetSelection(values);
     Field().Remove("I");
     Field().Remove("RV");
+    RemoveWidgetValues(Field());
     if (values.empty()) {
         Field().Remove("V");
         // Else that of the group around it would show.

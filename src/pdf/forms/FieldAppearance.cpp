@@ -28,10 +28,7 @@ std::optional<SDrawnBox> CFieldAppearance::Draw(CAppearanceBuilder& builder, App
         if (state != ButtonState::Normal && !HasOwnLook(state)) return {};
         DrawPushButton(builder, state);
     } else if (type_ == FieldType::Button) {
-        std::string_view present = widget_.GetNameValue("AS");
-        const IName* value = present.empty() ? GetInherited<IName>(&field_, "V") : nullptr;
-        if (value) present = value->GetName();
-        DrawSymbolBox(builder, !present.empty() && present != OffState, state == ButtonState::Down);
+        DrawSymbolBox(builder, GetShownState(widget_) != OffState, state == ButtonState::Down);
     } else if (kind != AppearanceKind::Normal) {
         return {};
     } else if (type_ == FieldType::Choice) {

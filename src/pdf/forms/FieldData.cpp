@@ -1,4 +1,5 @@
 // What fields take from form data, and give to them.
+#include "pdf/core/objects/TextObject.h"
 #include "pdf/forms/FieldValues.h"
 #include "pdf/forms/Widget.h"
 
@@ -16,10 +17,36 @@ static std::optional<std::int64_t> MergeFlags(const IDictionary& data, std::stri
     return merged == flags ? std::nullopt : std::optional(merged);
 }
 
+namespace {
+
+/// What form data can change of a field that shows.
+struct SFieldContent {
+    explicit SFieldContent(IDictionary& field) : flags(GetFieldFlags(field)), formatted(ReadTextObject(field.Get("RV")))
+    {
+        const FieldType type = GetFieldType(field);
+        if (type == FieldType::Text) texts.push_back(ReadFieldText(field).value_or(u""));
+        if (type != FieldType::Choice) return;
+        const CChoiceOptions options(field);
+        selection = options.GetSelection();
+        texts.push_back(options.GetTypedText().value_or(u""));
+        for (std::uint32_t index = 0; index < options.GetCount(); ++index)
+            texts.push_back(options.GetText(index, false).value_or(u""));
+    }
+    bool operator==(const SFieldContent&) const = default;
+
+    std::uint32_t flags;
+    std::optional<std::u16string> formatted;
+    std::vector<std::u16string> texts;
+    std::vector<bool> selection;
+};
+
+} // namespace
+
 void CFieldBase::ImportFromFDF(IDictionary& data)
 {
     IDictionary& field = GetFieldDictionary();
     CObjectStorage& storage = field.GetFactory();
+    const SFieldContent old(field);
     if (const auto flags = MergeFlags(data, "Ff", GetFieldFlags(field))) field.Set("Ff", storage.MakeNumber(*flags));
     for (IDictionary* widget : GetWidgets(field)) {
         const INumeric* old = widget->GetNumeric("F");
@@ -27,7 +54,12 @@ void CFieldBase::ImportFromFDF(IDictionary& data)
             widget->Set("F", storage.MakeNumber(*flags));
     }
     ImportValue(data);
-    RebuildWidgets();
+    // What stays the same keeps the look that another program may have given it. Buttons see to that by themselves.
+    const bool shows_change = GetFieldType(field) == FieldType::Button || SFieldContent(field) != old;
+    for (IDictionary* widget : GetWidgets(field))
+        if (const ISmartPtr<IWidget> object = CreateWidgetObject(widget);
+            object && (shows_change || !widget->Get("AP")))
+            object->BuildFieldAppearance(false);
 }
 
 void CFieldBase::ExportToFDF(IDictionary& data)

@@ -36,6 +36,7 @@ public:
 private:
     void StoreAppearance(bool clear) override;
     void ImportValue(IDictionary& data) override;
+    void ExportOptions(IDictionary& data) override;
     /// Null for an entry that is none. Codes as `IFieldButton` says.
     IDictionary* GetItem(std::uint32_t item) const;
     /// Shows which widgets are on. The name may be that of none.

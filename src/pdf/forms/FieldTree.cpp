@@ -89,6 +89,16 @@ std::optional<std::u16string> GetFullName(const IDictionary& node)
 
 // Places
 
+bool IsInside(const IDictionary& node, const IDictionary& group)
+{
+    const IDictionary* outer = &node;
+    for (std::uint32_t step = 0; outer && step < Limits::ParentSteps; ++step) {
+        if (outer == &group) return true;
+        outer = outer->GetDictionary("Parent");
+    }
+    return false;
+}
+
 IArray* GetSiblings(IDictionary& node)
 {
     if (IDictionary* parent = node.GetDictionary("Parent")) return parent->GetArray("Kids");
@@ -168,11 +178,13 @@ void MoveWidgetsTo(IDictionary& source, IDictionary& target)
 
 // One field in two pieces
 
+/// Null for one that answers nothing: an empty text, or a button that is off.
 static IObject* GetValueOf(IDictionary& field, std::string_view key = "V")
 {
     IObject* value = field.Get(key);
     const IString* text = As<IString>(value);
-    return text && text->GetBytes().empty() ? nullptr : value;
+    const IName* state = As<IName>(value);
+    return (text && text->GetBytes().empty()) || (state && state->GetName() == OffState) ? nullptr : value;
 }
 
 /// Also when one of them has none.
@@ -266,6 +278,7 @@ void MergeFields(IDictionary& first, IDictionary& second)
             if (IObject* value = other.GetRaw(key)) kept.Set(key, value);
     if (GetFieldType(kept) == FieldType::Button) JoinExportValues(kept, other);
     TakeActions(kept, other);
+    if (other.Get("DV") && !GetValueOf(kept, "DV")) kept.Remove("DV");
     for (const std::string_view key : {"Ff", "MaxLen", "Opt", "DV", "TU", "TM"})
         if (!FindFieldValue(kept, key))
             if (IObject* value = other.GetRaw(key)) kept.Set(key, value);

@@ -30,6 +30,8 @@ std::vector<IDictionary*> GetWidgets(IDictionary& field);
 std::optional<std::u16string> GetPartialName(const IDictionary& node);
 std::optional<std::u16string> GetFullName(const IDictionary& node);
 
+/// Whether a node is this one, or stands somewhere below it.
+bool IsInside(const IDictionary& node, const IDictionary& group);
 /// The "Kids" or "Fields" that a node stands in; null when it stands in none.
 IArray* GetSiblings(IDictionary& node);
 

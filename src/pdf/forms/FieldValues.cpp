@@ -1,5 +1,6 @@
 #include "pdf/forms/FieldValues.h"
 
+#include "base/Unicode.h"
 #include "pdf/annots/building/RichValues.h"
 #include "pdf/core/Limits.h"
 #include "pdf/core/objects/StreamData.h"
@@ -22,6 +23,13 @@ IObject* FindFieldValue(IDictionary& field, std::string_view key)
         node = node->GetDictionary("Parent");
     }
     return nullptr;
+}
+
+void RemoveWidgetValues(IDictionary& field)
+{
+    for (IDictionary* widget : GetWidgets(field))
+        if (widget != &field)
+            for (const std::string_view key : {"V", "RV"}) widget->Remove(key);
 }
 
 // Text fields
@@ -83,6 +91,7 @@ void WriteFieldText(IDictionary& field, std::u16string_view text)
     auto& passwords = field.GetOwner().GetCache<CPasswords>().texts;
     passwords.erase(&field);
     field.Remove("RV");
+    RemoveWidgetValues(field);
     if (IsPassword(field) && !text.empty()) passwords.emplace(&field, text);
     CObjectStorage& storage = field.GetFactory();
     if (IsPassword(field) || text.empty()) {
@@ -106,6 +115,7 @@ public:
     void SaveRichText(XHTML::IRichTextEx* text) override
     {
         CRichValue::SaveRichText(text);
+        RemoveWidgetValues(*field_);
         if (!text || !IsValuePacked(*field_)) return;
         IObject* formatted = field_->GetRaw("RV");
         WriteFieldText(*field_, text->GetText());
@@ -187,6 +197,31 @@ std::string GetOnState(IDictionary& widget)
     if (place == widgets.end()) return "On";
     const std::size_t index = std::size_t(place - widgets.begin());
     return widgets.size() > Limits::DistinctStates ? "On" + std::to_string(index + 1) : GetOnStates(field)[index];
+}
+
+std::string GetShownState(IDictionary& widget)
+{
+    if (const std::string_view present = widget.GetNameValue("AS"); !present.empty()) return std::string(present);
+    const IName* value = GetInherited<IName>(&GetFieldOf(widget), "V");
+    const std::string_view name = value ? value->GetName() : OffState;
+    return std::string(name != OffState && GetOnState(widget) == name ? name : OffState);
+}
+
+std::optional<std::u16string> GetButtonOption(IDictionary& field, std::uint32_t item)
+{
+    const IString* only = GetInherited<IString>(&field, "Opt");
+    if (only) return item ? std::nullopt : std::optional(only->GetText());
+    const IArray* options = GetInherited<IArray>(&field, "Opt");
+    const IString* text = options && item < options->GetCount() ? options->GetString(item) : nullptr;
+    return text ? std::optional(text->GetText()) : std::nullopt;
+}
+
+std::u16string GetMeaning(IDictionary& field, std::string_view state)
+{
+    const std::vector<std::string> states = GetOnStates(field);
+    const std::size_t item = std::size_t(std::ranges::find(states, state) - states.begin());
+    const bool is_known = item < states.size();
+    return (is_known ? GetButtonOption(field, std::uint32_t(item)) : std::nullopt).value_or(DecodeName(state));
 }
 
 // Choices

@@ -14,6 +14,8 @@ namespace QV::PDF {
 
 /// "V" or "DV", the field's own or that of a group around it. Null for none.
 IObject* FindFieldValue(IDictionary& field, std::string_view key);
+/// Some widgets have a value besides that of their field, and some programs show it. Each new value of a field ends it.
+void RemoveWidgetValues(IDictionary& field);
 
 // Text fields
 
@@ -37,6 +39,12 @@ std::string GetOnState(IDictionary& widget);
 std::vector<std::string> GetOnStates(IDictionary& field);
 /// Whether a widget can show that it is on.
 bool HasOnState(IDictionary& widget);
+/// The name of the look that counts now; `OffState` when it is off.
+std::string GetShownState(IDictionary& widget);
+/// What the field says of the widget at this place besides its state: the option of that place.
+std::optional<std::u16string> GetButtonOption(IDictionary& field, std::uint32_t item);
+/// What a state stands for in form data: the option of the first widget that has it, else its name.
+std::u16string GetMeaning(IDictionary& field, std::string_view state);
 
 // Choices
 

@@ -24,4 +24,8 @@ private:
     CObjectHandle<IDictionary> owner_;
 };
 
+/// The fields that a list is about: those that it names, in its order, with all that is in groups; with `excludes` all
+/// others. All without a list.
+std::vector<IDictionary*> ChooseFields(IFormFieldsEx& form, IFieldsList* list, bool excludes);
+
 } // namespace QV::PDF

@@ -7,6 +7,7 @@
 #include "pdf/core/DocProps.h"
 #include "pdf/core/document/PDFAContext.h"
 #include "pdf/forms/CalculationOrder.h"
+#include "pdf/forms/FieldsList.h"
 #include "pdf/forms/FormRepair.h"
 #include "pdf/forms/Limits.h"
 #include "pdf/forms/Widget.h"
@@ -218,10 +219,9 @@ bool CFormFields::RebuildOldAppearances()
     return true;
 }
 
-void CFormFields::ResetFields()
+void CFormFields::ResetFields(IFieldsList* list, bool excludes)
 {
-    const std::vector<IDictionary*> fields = GetFieldDictionaries();
-    for (IDictionary* field : fields)
+    for (IDictionary* field : ChooseFields(*this, list, excludes))
         if (const ISmartPtr<IFormField> object = CreateFormField(field)) object->ResetValue();
     RebuildOldAppearances();
 }

@@ -33,7 +33,7 @@ public:
     bool GetNeedAppearances() const override;
     void SetNeedAppearances(bool on) override;
     void BuildAppearances(bool clear) override;
-    void ResetFields() override;
+    void ResetFields(IFieldsList* list, bool excludes) override;
     ISmartPtr<ICalculationOrder> GetCalculationOrder() override;
     ISmartPtr<IFonts> GetDefaultFonts() override;
     std::uint32_t GetSignatureFlags() const override;

@@ -18,6 +18,7 @@ public:
 
     void Run()
     {
+        if (IArray* fields = form_.GetArray("Fields")) GatherInParents(*fields);
         ReadTopNodes();
         for (IDictionary* page : form_.GetOwner().GetDocProps().GetPageList()) AdoptWidgets(*page);
         if (IArray* fields = form_.GetArray("Fields")) {
@@ -28,6 +29,31 @@ public:
     }
 
 private:
+    /// Some forms list the parts of a field that knows none of them: they are all that leads to it.
+    void GatherInParents(IArray& fields)
+    {
+        CVisitedSet<const IDictionary*> listed, mended;
+        for (std::uint32_t index = 0; index < fields.GetCount(); ++index)
+            (void)listed.Enter(fields.GetDictionary(index));
+        for (std::uint32_t index = 0; index < fields.GetCount();) {
+            IDictionary* node = fields.GetDictionary(index);
+            IDictionary* parent = node ? node->GetDictionary("Parent") : nullptr;
+            const bool knows_none = parent && CanHoldFields(*parent) && !parent->Get("Kids");
+            if (!parent || !(knows_none || mended.Contains(parent)) || IsInside(*parent, *node)) {
+                ++index;
+                continue;
+            }
+            Log::WriteLine(5, "Repair field parent");
+            if (mended.Enter(parent)) parent->Set("Kids", storage_.MakeArray());
+            parent->GetArray("Kids")->Add(storage_.MakeReference(node));
+            // Its own parent may know as little of it, so it is looked at next.
+            if (listed.Enter(parent))
+                fields.Set(index, storage_.MakeReference(parent));
+            else
+                fields.Remove(index);
+        }
+    }
+
     void ReadTopNodes()
     {
         const IArray* fields = form_.GetArray("Fields");
@@ -107,6 +133,13 @@ private:
         }
     }
 
+    /// Some widgets name the annotation that they belong to, or their page, or the root of all pages.
+    bool CanHoldFields(const IDictionary& parent) const
+    {
+        const std::string_view type = parent.GetNameValue("Type");
+        return &parent != &form_ && !parent.GetArray("Rect") && type != "Page" && type != "Pages";
+    }
+
     /// The outermost group of a widget when the form lacks it, else null.
     IDictionary* FindLooseTop(IDictionary& widget)
     {
@@ -114,8 +147,7 @@ private:
         for (std::uint32_t step = 0; step < Limits::ParentSteps; ++step) {
             if (!rooted_.Enter(node)) return nullptr;
             IDictionary* parent = node->GetDictionary("Parent");
-            // Some name the annotation that they belong to.
-            if (!parent || parent->GetArray("Rect")) return node;
+            if (!parent || !CanHoldFields(*parent)) return node;
             node = parent;
         }
         return nullptr;

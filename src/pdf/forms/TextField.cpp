@@ -137,6 +137,7 @@ void CFieldText::StoreValue(const SValue& value)
     const std::optional<std::u16string> written =
         field && !IsPassword() ? PDFXFA::ShowValue(*FindXFADocument(), *field, value.stored) : std::nullopt;
     const std::u16string& shown = written && !written->empty() ? *written : value.shown;
+    RemoveWidgetValues(Field());
     // A password that is known already may still stand in the file.
     if (IsPassword() || ReadFieldText(Field()).value_or(u"") != shown) {
         if (IsPassword()) SetFlag(FieldFlag::Password, true);

@@ -169,7 +169,7 @@ TEST_F(FormScripts, KeepTotalsRight)
     Load("/Fields[5 0 R 6 0 R 7 0 R 8 0 R]/CO[5 0 R 6 0 R 5 0 R 99 0 R 7 0 R]", objects);
     GetText(u"line.7").SetValue(u"1007.5");
     EXPECT_EQ(GetText(u"total").GetValue(), u"21000");
-    EXPECT_EQ(GetText(u"least").GetValue(), u"3.5000000000");
+    EXPECT_EQ(GetText(u"least").GetValue(), u"3.5");
     host.on_event = [&](IDocFieldEventEx& event) {
         if (event.GetEventKind() == FieldEvent::Calculate && fields->FindNode(u"gone")) fields->RemoveField(u"gone");
     };

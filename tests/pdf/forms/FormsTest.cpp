@@ -246,6 +246,85 @@ TEST_F(Forms, StayApartWhenJoiningWouldLoseSomething)
     EXPECT_EQ(Get<IFieldButton>(u"e")->GetExportValue(1, true), u"second");
 }
 
+// The parts of one field say their type, name and value each by themselves.
+TEST_F(Forms, RadioButtonsThatAreOffJoinTheOneThatIsOn)
+{
+    const auto radio = [](const std::string& name, const std::string& state) {
+        return "<</T(way)/Parent 5 0 R/FT/Btn/Ff 49152/Subtype/Widget/Rect[0 0 9 9]/AP<</N<</" + name +
+               " 8 0 R>>>>/AS/" + state + "/V/" + state + ">>";
+    };
+    Load("/Fields[5 0 R]",
+         {"<</T(way)/FT/Btn/Ff 49152/Kids[6 0 R 7 0 R]/V/B>>", radio("A", "Off"), radio("B", "B"),
+          "<</Subtype/Form/BBox[0 0 9 9]/Length 0>>stream\n\nendstream"},
+         "6 0 R 7 0 R");
+    ASSERT_EQ(fields->GetFieldCount(), 1u);
+    const auto button = QueryInterface<IFieldButton>(fields->GetField(0));
+    EXPECT_TRUE(button->IsChecked(1));
+    button->SetChecked(0, true);
+    EXPECT_FALSE(button->IsChecked(1));
+}
+
+TEST_F(Forms, PartsFindTheirFieldThoughItKnowsNone)
+{
+    // Two boxes lead to a field that lists none of them; that one, and two others, to nodes that hold no fields.
+    Load("/Fields[6 0 R 7 0 R]",
+         {"<</FT/Btn/Ff 49152/T(veg)/Opt[(Carrot)(Potato)]/V/1/Parent 4 0 R>>",
+          "<</Parent 5 0 R/Subtype/Widget/Rect[0 0 9 9]/AP<</N<</0 10 0 R>>>>/AS/Off>>",
+          "<</Parent 5 0 R/Subtype/Widget/Rect[9 0 9 9]/AP<</N<</1 10 0 R>>>>/AS/1>>",
+          "<</T(a)/FT/Tx/Parent 2 0 R/Subtype/Widget/Rect[0 0 9 9]>>",
+          "<</T(b)/FT/Tx/Parent 3 0 R/Subtype/Widget/Rect[0 0 9 9]>>",
+          "<</Subtype/Form/BBox[0 0 9 9]/Length 0>>stream\n\nendstream"},
+         "6 0 R 7 0 R 8 0 R 9 0 R");
+    ASSERT_EQ(fields->GetFieldCount(), 3u);
+    EXPECT_FALSE(GetObject(2).Get("FT"));
+    EXPECT_TRUE(Get<IFieldText>(u"b"));
+    EXPECT_TRUE(Get<IFieldButton>(u"veg")->IsChecked(1));
+    Get<IFieldButton>(u"veg")->SetChecked(0, true);
+    Reload();
+    ASSERT_EQ(fields->GetFieldCount(), 3u);
+    EXPECT_TRUE(Get<IFieldButton>(u"veg")->IsChecked(0));
+    EXPECT_FALSE(Get<IFieldButton>(u"veg")->IsChecked(1));
+}
+
+// Some programs show the values that widgets have besides their field.
+TEST_F(Forms, HaveOneValueOnceItIsSet)
+{
+    Load("/Fields[5 0 R 8 0 R]",
+         {"<</FT/Tx/T(a)/V(same)/Kids[6 0 R 7 0 R]>>", "<</Parent 5 0 R/Subtype/Widget/Rect[0 0 9 9]/V(old)/RV(old)>>",
+          "<</Parent 5 0 R/Subtype/Widget/Rect[0 0 9 9]>>", "<</FT/Ch/T(b)/Opt[(x)(y)]/Kids[9 0 R]>>",
+          "<</Parent 8 0 R/Subtype/Widget/Rect[0 0 9 9]/V(x)>>"},
+         "6 0 R 7 0 R 9 0 R");
+    Get<IFieldText>(u"a")->SetValue(u"same");
+    Get<IFieldChoice>(u"b")->SetSelected(1, true);
+    for (const std::uint32_t widget : {6u, 9u})
+        for (const char* key : {"V", "RV"}) EXPECT_FALSE(GetObject(widget).Get(key)) << widget;
+}
+
+TEST_F(Forms, BoxesWithoutALookKeepTheNameOfTheirState)
+{
+    Load("/Fields[5 0 R]", {"<</FT/Btn/T(a)/V/Yes/AS/Yes/Subtype/Widget/Rect[0 0 9 9]>>"}, "5 0 R");
+    Get<IFieldButton>(u"a")->SetChecked(0, false);
+    Reload();
+    Get<IFieldButton>(u"a")->SetChecked(0, true);
+    EXPECT_EQ(GetObject(5).GetNameValue("V"), "Yes");
+}
+
+TEST_F(Forms, ResetWhatAListNamesOrAllElse)
+{
+    for (const bool excludes : {false, true}) {
+        Load("/Fields[5 0 R 8 0 R]",
+             {"<</T(g)/FT/Tx/Kids[6 0 R 7 0 R]>>", "<</T(a)/Parent 5 0 R/V(1)/Subtype/Widget/Rect[0 0 9 9]>>",
+              "<</T(b)/Parent 5 0 R/V(1)/Subtype/Widget/Rect[0 0 9 9]>>",
+              "<</T(c)/FT/Tx/V(1)/Subtype/Widget/Rect[0 0 9 9]>>"},
+             "6 0 R 7 0 R 8 0 R");
+        const auto list = MakeRef<CFieldsList>(*document->GetDOMService().GetObjectStorage().MakeDictionary());
+        list->AddField(*fields->FindNode(u"g"));
+        fields->ResetFields(list.Get(), excludes);
+        for (const char16_t* name : {u"g.a", u"g.b", u"c"})
+            EXPECT_EQ(Get<IFieldText>(name)->GetValue().has_value(), (*name == 'g') == excludes);
+    }
+}
+
 TEST_F(Forms, StayWhatTheyAreInOtherGroups)
 {
     Load("/Fields[5 0 R 8 0 R]",

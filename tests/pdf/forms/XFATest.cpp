@@ -174,6 +174,30 @@ TEST_F(XFAForms, GetWhatIsTypedAndLoseItWithUndo)
     EXPECT_EQ(Get<IFieldText>("name")->GetValue(), u"Bob");
 }
 
+// The XML form only knows that the box is on.
+TEST_F(XFAForms, RememberWhichOfTwoBoxesWasTicked)
+{
+    Load();
+    IDictionary& first = QueryInterface<IFormFieldEx>(Get<IFieldButton>("agree").Get())->GetFieldDictionary();
+    SeparateFieldFromWidget(first);
+    IDictionary& second = *As<IDictionary>(first.Clone(first.GetFactory()));
+    second.GetDictionary("AP")->GetDictionary("N")->Set("two",
+                                                        second.GetDictionary("AP")->GetDictionary("N")->GetRaw("on"));
+    second.GetDictionary("AP")->GetDictionary("N")->Remove("on");
+    AttachWidget(*first.GetDictionary("Parent"), second);
+    document->GetDOMService().GetDocProps().GetPageList()[0]->GetArray("Annots")->Add(
+        first.GetFactory().MakeReference(&second));
+    fields->SetXFAOptions(XFAOption::BindFields);
+    Get<IFieldButton>("agree")->SetChecked(0, false);
+    Get<IFieldButton>("agree")->SetChecked(1, true);
+    for (const bool is_reloaded : {false, true}) {
+        if (is_reloaded) Reload();
+        fields->SetXFAOptions(XFAOption::BindFields);
+        EXPECT_FALSE(Get<IFieldButton>("agree")->IsChecked(0));
+        EXPECT_TRUE(Get<IFieldButton>("agree")->IsChecked(1));
+    }
+}
+
 TEST_F(XFAForms, ShowAndCountWhatIsStored)
 {
     Load();
@@ -186,7 +210,7 @@ TEST_F(XFAForms, ShowAndCountWhatIsStored)
     RunFormScript(event, QueryInterface<IFormFieldEx>(total.Get())->GetFieldDictionary(),
                   u"AFSimple_Calculate('SUM', ['form[0].#subform[0].price[0]', 'form[0].#subform[0].city[0]'])",
                   ActionTrigger::Calculate);
-    EXPECT_EQ(event.GetValue(), u"2007.000000");
+    EXPECT_EQ(event.GetValue(), u"2007");
     // For programs that know PDF fields only.
     Reload();
     EXPECT_EQ(Get<IFieldText>("price")->GetValue(), u"2,000.00");
@@ -200,7 +224,7 @@ TEST_F(XFAForms, CountNumbersThatOnlyThePDFFieldHas)
     CDocFieldEvent event(*total, FieldEvent::Calculate, {});
     RunFormScript(event, QueryInterface<IFormFieldEx>(total.Get())->GetFieldDictionary(),
                   u"AFSimple_Calculate('SUM', ['form[0].#subform[0].price[0]'])", ActionTrigger::Calculate);
-    EXPECT_EQ(event.GetValue(), u"1234.500000");
+    EXPECT_EQ(event.GetValue(), u"1234.5");
 }
 
 TEST_F(XFAForms, ChangeOptionsThatOnlyTheyHave)

@@ -8,6 +8,22 @@ static constexpr char16_t PDFDocEncoding[256] = {
 #include "pdf/core/text/PDFDocEncoding.inc"
 };
 
+/// Marks say in which language the text goes on, between two escapes: "en" or "enUS".
+static std::u16string WithoutLanguageMarks(std::u16string text)
+{
+    constexpr char16_t escape = 0x1B;
+    std::u16string plain;
+    std::size_t next = 0;
+    for (;;) {
+        const std::size_t start = text.find(escape, next);
+        const std::size_t end = start == text.npos ? start : text.find(escape, start + 1);
+        if (end == text.npos) break;
+        plain.append(text, next, start - next);
+        next = end + 1;
+    }
+    return next ? plain.append(text, next) : text;
+}
+
 std::u16string DecodeTextString(std::string_view bytes)
 {
     const bool big_endian = bytes.starts_with("\xFE\xFF");
@@ -18,9 +34,9 @@ std::u16string DecodeTextString(std::string_view bytes)
             const unsigned char first = bytes[index], second = bytes[index + 1];
             text += char16_t(big_endian ? first << 8 | second : second << 8 | first);
         }
-        return text;
+        return WithoutLanguageMarks(std::move(text));
     }
-    if (bytes.starts_with("\xEF\xBB\xBF")) return FromUtf8(bytes.substr(3));
+    if (bytes.starts_with("\xEF\xBB\xBF")) return WithoutLanguageMarks(FromUtf8(bytes.substr(3)));
     std::u16string text(bytes.size(), u'\0');
     for (std::size_t index = 0; index < bytes.size(); ++index)
         text[index] = PDFDocEncoding[static_cast<unsigned char>(bytes[index])];

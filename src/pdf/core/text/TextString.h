@@ -6,7 +6,7 @@
 
 namespace QV::PDF {
 
-/// UTF-16 behind FE FF or FF FE, UTF-8 behind EF BB BF, else PDFDocEncoding.
+/// UTF-16 behind FE FF or FF FE, UTF-8 behind EF BB BF, else PDFDocEncoding. Marks of language are no part of the text.
 std::u16string DecodeTextString(std::string_view bytes);
 /// PDFDocEncoding where it has every character, unless `force_unicode` is set; else UTF-16 behind FE FF.
 std::string EncodeTextString(std::u16string_view text, bool force_unicode = false);

@@ -83,7 +83,9 @@ void CObjectWriter::WriteAllCompressed(IObject& catalog)
     for (std::size_t index = 0; index < count; ++index) {
         SaveObjectEntry& saved = objects_.GetObjects()[index];
         IObject& object = *saved.entry.object;
-        if (MustStandAlone(object, catalog)) {
+        // What stood alone in an older revision stands alone again: programs that scan a damaged file for objects don't
+        // look into object streams, and would take the old one.
+        if (saved.entry.kind == XRefKind::InUse || MustStandAlone(object, catalog)) {
             WriteObject(saved);
             continue;
         }

@@ -174,6 +174,12 @@ CSaveWalker& CSave::AddPart(SaveKind kind)
     const std::vector<IObject*> roots = GetRoots();
     parts_.push_back(std::make_unique<CSaveWalker>(kind, tail_.next_number, is_renumbered_));
     parts_.back()->Run(roots, kind == SaveKind::Update ? FindChanges() : std::vector<IObject*>());
+    if (kind == SaveKind::Full || is_renumbered_) return *parts_.back();
+    // Until they are written, entries say how the file has the objects.
+    for (SaveObjectEntry& saved : parts_.back()->GetObjects()) {
+        const XRefEntry* row = dom_.xref_->FindEntry(saved.old_number, dom_.xref_->GetGeneration(saved.entry.object));
+        if (row && row->object == saved.entry.object) saved.entry.kind = row->kind;
+    }
     return *parts_.back();
 }
 

@@ -1,13 +1,11 @@
 #include "pdf/forms/data/ExportChoice.h"
 
-#include "base/Guards.h"
 #include "base/Unicode.h"
 #include "pdf/content/annotations/Annotation.h"
 #include "pdf/core/DocProps.h"
-#include "pdf/core/Limits.h"
 #include "pdf/forms/FieldTree.h"
 #include "pdf/forms/FieldValues.h"
-#include "pdf/forms/Limits.h"
+#include "pdf/forms/FieldsList.h"
 #include "pdf/forms/Widget.h"
 #include "system/Random.h"
 
@@ -17,11 +15,6 @@ namespace QV::PDF {
 
 namespace {
 
-IDictionary& GetNodeDictionary(IFormNode& node)
-{
-    return GetFieldOf(QueryInterface<IDocObject>(&node)->GetObject());
-}
-
 bool HasValue(IDictionary& field)
 {
     const std::vector<std::u16string> values = ReadExportedValues(field);
@@ -30,67 +23,18 @@ bool HasValue(IDictionary& field)
     return signature && signature->GetCount();
 }
 
-/// Goes through the nodes that a list names, with all that is in them.
-class CListedFields {
-public:
-    explicit CListedFields(bool with_empty) : with_empty_(with_empty) {}
-    void Add(IFormNode& node);
-
-    std::vector<IDictionary*> fields;
-
-private:
-    void AddField(IDictionary& field);
-
-    bool with_empty_;
-    std::uint32_t depth_ = 0;
-    CVisitedSet<const IDictionary*> visited_;
-};
-
-void CListedFields::Add(IFormNode& node)
-{
-    IDictionary& dictionary = GetNodeDictionary(node);
-    if (!visited_.Enter(&dictionary)) return;
-    if (node.IsField()) return AddField(dictionary);
-    auto* group = QueryInterface<IFormGroupNode>(&node);
-    if (!group || depth_ >= Limits::FieldDepth) return;
-    const CDepthGuard deeper(depth_, Limits::FieldDepth);
-    for (std::uint32_t index = group->GetChildCount(); index > 0; --index)
-        if (const ISmartPtr<IFormNode> child = group->GetChild(index - 1)) Add(*child);
-}
-
-void CListedFields::AddField(IDictionary& field)
-{
-    const std::uint32_t flags = GetFieldFlags(field);
-    if (flags & FieldFlag::NoExport) return;
-    const bool has_value = HasValue(field);
-    if (!has_value && flags & FieldFlag::Required) ThrowError(Error::InvalidUse);
-    if (has_value || with_empty_) fields.push_back(&field);
-}
-
 } // namespace
 
 std::vector<IDictionary*> ListExportedFields(CDocProps& document, IFieldsList* list, std::uint32_t flags)
 {
-    const ISmartPtr<IFormFieldsEx> form = document.GetFormFields();
-    const bool has_list = list && !list->IsAllFields();
-    if (has_list && !(flags & FormDataFlag::Exclude)) {
-        CListedFields listed(flags & FormDataFlag::IncludeNoValueFields);
-        for (std::uint32_t index = list->GetCount(); index > 0; --index)
-            if (const ISmartPtr<IFormNode> node = list->GetField(index - 1)) listed.Add(*node);
-        return std::move(listed.fields);
-    }
-    CVisitedSet<const IDictionary*> excluded;
-    for (std::uint32_t index = 0; has_list && index < list->GetCount(); ++index)
-        if (const ISmartPtr<IFormNode> node = list->GetField(index)) (void)excluded.Enter(&GetNodeDictionary(*node));
-    const auto is_excluded = [&](const IDictionary* node) {
-        for (std::uint32_t step = 0; node && step < Limits::ParentSteps; ++step, node = node->GetDictionary("Parent"))
-            if (excluded.Contains(node)) return true;
-        return false;
-    };
+    const bool has_list = list && !list->IsAllFields(), excludes = flags & FormDataFlag::Exclude;
     std::vector<IDictionary*> fields;
-    for (IDictionary* field : form->GetFieldDictionaries()) {
-        const bool stays = GetFieldFlags(*field) & FieldFlag::NoExport || (!has_list && IsPushButton(*field));
-        if (!stays && !is_excluded(field)) fields.push_back(field);
+    for (IDictionary* field : ChooseFields(*document.GetFormFields(), list, excludes)) {
+        const std::uint32_t field_flags = GetFieldFlags(*field);
+        if (field_flags & FieldFlag::NoExport || (!has_list && IsPushButton(*field))) continue;
+        const bool is_empty = has_list && !excludes && !HasValue(*field);
+        if (is_empty && field_flags & FieldFlag::Required) ThrowError(Error::InvalidUse);
+        if (!is_empty || flags & FormDataFlag::IncludeNoValueFields) fields.push_back(field);
     }
     std::ranges::reverse(fields);
     return fields;
@@ -104,7 +48,7 @@ std::vector<std::u16string> ReadExportedValues(IDictionary& field)
         return text ? std::vector{*text} : std::vector<std::u16string>();
     }
     IObject* value = FindFieldValue(field, "V");
-    if (const IName* name = As<IName>(value)) return {DecodeName(name->GetName())};
+    if (const IName* name = As<IName>(value)) return {GetMeaning(field, name->GetName())};
     if (value || type != FieldType::Choice) return ReadTexts(value);
     // Some files keep only the places of what is selected.
     std::vector<std::u16string> texts;
@@ -158,9 +102,15 @@ void FinishImportedAnnot(IDictionary& annotation, std::uint32_t flags)
 {
     if (flags & FormDataImportFlag::NewAnnotNames || !annotation.GetString("NM"))
         annotation.Set("NM", annotation.GetFactory().MakeString(OS::NewGuidText()));
-    // All programs draw the other kinds alike, but not formatted text.
-    if (GetAnnotTypeBit(annotation) != AnnotationType::FreeText || annotation.Get("AP")) return;
-    if (const ISmartPtr<IAnnot> object = QueryInterface<IAnnot>(CreateAnnot(annotation))) object->UpdateAppearance();
+    // Others draw comments without a look plainer than they are, or not at all.
+    if (annotation.Get("AP")) return;
+    const ISmartPtr<IAnnot> object = QueryInterface<IAnnot>(CreateAnnot(annotation));
+    try {
+        if (object) object->UpdateAppearance();
+    } catch (const CException& error) {
+        // Stamps with a picture of their own can't be drawn from what form data say of them.
+        if (error.GetCode() != Error::InvalidUse) throw;
+    }
 }
 
 } // namespace QV::PDF

@@ -227,7 +227,21 @@ const XML::Node* FindElement(const XML::Node& parent)
 
 std::u16string GetPlainText(const XML::Node& body)
 {
-    return XML::GetInnerText(&body, u"\r");
+    // White space between paragraphs is there for the eye alone.
+    const auto is_blank = [](const XML::Node& node) {
+        return node.GetType() != XML::NodeType::Element &&
+               XML::GetInnerText(&node).find_first_not_of(u" \t\r\n") == std::u16string::npos;
+    };
+    const XML::Node* first = body.GetFirstChild();
+    while (first && is_blank(*first)) first = first->GetNextSibling();
+    if (!first || first->GetType() != XML::NodeType::Element) return XML::GetInnerText(&body);
+    std::u16string text;
+    for (const XML::Node* node = first; node; node = node->GetNextSibling()) {
+        if (is_blank(*node)) continue;
+        if (node != first && node->GetType() == XML::NodeType::Element) text += u'\r';
+        text += XML::GetInnerText(node);
+    }
+    return text;
 }
 
 std::u16string ToXmlLines(std::u16string_view text)

@@ -230,6 +230,16 @@ constexpr SKind Style{
             CAnnotDesign(annotation).SetBorderStyle(StyleWord.Find(ToUtf8(text)).value_or(BorderStyle::Solid));
     }};
 
+constexpr SKind Dashes{[](IDictionary& annotation, const SAttribute&) {
+                           const std::vector<float> dashes = CAnnotDesign(annotation).GetBorderDashArray();
+                           const bool is_usual = dashes.empty() || dashes == std::vector<float>{3};
+                           return is_usual ? Text() : WriteNumbers(std::vector<double>(dashes.begin(), dashes.end()));
+                       },
+                       [](std::u16string_view text, IDictionary& annotation, const SAttribute&) {
+                           const std::vector<double> dashes = ReadNumbers(text);
+                           if (!dashes.empty()) StoreNumbers(EnsureDictionary(annotation, "BS", false), "D", dashes);
+                       }};
+
 constexpr SKind Intensity{[](IDictionary& annotation, const SAttribute&) {
                               if (!CloudyBorder::IsCloudy(annotation)) return Text();
                               return Text(FromUtf8(FormatNumber(CloudyBorder::GetIntensity(annotation))));
@@ -267,11 +277,13 @@ constexpr SAttribute Attributes[] = {
     {u"opacity", On::All, Number, "CA", 1},
     {u"rect", On::All, Numbers, "Rect"},
     {u"date", On::All, Date, "M"},
+    {u"creationdate", On::Markup, Date, "CreationDate"},
     {u"name", On::All, String, "NM"},
     {u"open", On::Popup, Yes, "Open"},
     {u"icon", On::Icons, Name, "Name"},
     {u"justification", On::FreeText, Alignment, "Q"},
     {u"IT", On::FreeText | On::Line | On::Polygon | On::PolyLine, Name, "IT"},
+    {u"intent", On::FreeText | On::Line | On::Polygon | On::PolyLine, Name, "IT", 0, true},
     {u"rotation", On::FreeText, Number, "Rotate"},
     {u"callout", On::FreeText, Numbers, "CL"},
     {u"start", On::Line, Point, "L", 0},
@@ -293,6 +305,7 @@ constexpr SAttribute Attributes[] = {
     {u"fringe", On::Square | On::Circle, Margins, "RD"},
     {u"width", On::Bordered, Width},
     {u"style", On::Bordered, Style},
+    {u"dashes", On::Bordered, Dashes},
     {u"intensity", On::Cloudy, Intensity},
     {u"coords", On::TextMarkup, Numbers, "QuadPoints"},
     {u"replyType", On::Markup, Name, "RT"},

@@ -127,6 +127,8 @@ ScriptResult DoCalculate(const SFormScript& script)
     if (!result || !std::isfinite(*result)) return ScriptResult::Unknown;
     const bool is_value = operation == u"MIN" || operation == u"MAX";
     std::string text = FormatRounded(*result, is_value ? 10 : 6);
+    if (text.find('.') != text.npos) text.erase(text.find_last_not_of('0') + 1);
+    if (text.ends_with('.')) text.pop_back();
     if (HasFieldDecimalComma(script.field)) std::ranges::replace(text, '.', ',');
     script.event.SetValue(FromUtf8(text));
     return ScriptResult::Done;

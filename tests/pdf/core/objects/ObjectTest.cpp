@@ -178,6 +178,15 @@ TEST_F(PDFObjects, TextStrings)
                                                                          "A\0",
                                                                          4),
                                                              u"A"},
+                                                            // "Hi" in American English, and again in German.
+                                                            {std::string("\xFE\xFF\0\x1B\0e\0n\0U\0S\0\x1B\0H\0i"
+                                                                         "\0\x1B\0d\0e\0\x1B\0H\0i",
+                                                                         30),
+                                                             u"HiHi"},
+                                                            {"\xEF\xBB\xBF"
+                                                             "a\x1B"
+                                                             "b",
+                                                             u"a\u001Bb"},
                                                             {"\x18\x80\xA0", u"\u02D8\u2022\u20AC"},
                                                             {"\xEF\xBB\xBF\xC3\xA4", u"\u00E4"}};
     for (const auto& [bytes, text] : cases) EXPECT_EQ(service.storage.MakeString(bytes)->GetText(), text);

@@ -86,7 +86,8 @@ TEST(Saving, UpdateKeepsGenerationsAndWhatStandsInFrontOfTheHeader)
     EXPECT_TRUE(folder.Run("qpdf --json update.pdf | grep '\"/Lang\": \"u:de\"'")) << folder.output;
 }
 
-// Programs add streams to files that began with a table.
+// Programs add streams to files that began with a table. What stood alone in these stands alone again: readers that
+// scan a damaged file for objects find only such.
 TEST(Saving, UpdateGoesOnInTheFormOfTheNewestSection)
 {
     std::string source = Tools::MakePageFile();
@@ -99,8 +100,10 @@ TEST(Saving, UpdateGoesOnInTheFormOfTheNewestSection)
     dom.Load(MakeStream(source));
     ASSERT_EQ(dom.GetState(), DomState::Loaded);
     dom.GetDocProps().GetCatalog().Set("Lang", dom.GetObjectStorage().MakeString("de"));
+    dom.GetDocProps().GetPageList()[0]->Set("Rotate", dom.GetObjectStorage().MakeNumber(90));
     const StreamPtr update = CreateMemoryStream();
     dom.SaveIncremental(update);
+    EXPECT_NE(ReadAll(*update).find("\n3 0 obj", source.size()), std::string::npos);
     const Tools::CTempFolder folder;
     folder.Write("update.pdf", ReadAll(*update));
     EXPECT_TRUE(folder.Run("qpdf --check update.pdf && qpdf --json update.pdf | grep '\"/Lang\": \"u:de\"'"))

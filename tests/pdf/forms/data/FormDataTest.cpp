@@ -122,7 +122,38 @@ TEST(FormData, NamesButtonsByTheirStateOrTheirOption)
                                                    ">>]>>>>endobj trailer<</Root 1 0 R>>"),
                                  0);
         EXPECT_TRUE(target.Get<IFieldButton>(u"sex")->IsChecked(1)) << value;
+        // Servers and other programs know the option.
+        const std::pair<FormDataFormat, const char*> formats[] = {{FormDataFormat::FDF, "/V/female"},
+                                                                  {FormDataFormat::XFDF, "<value>female</value>"}};
+        for (const auto& [format, text] : formats) {
+            const std::string data = target.Export({format});
+            EXPECT_NE(data.find(text), data.npos) << data;
+        }
     }
+}
+
+// The look that another program gave a field goes only when it would be wrong.
+TEST(FormData, LeavesFieldsAloneThatItDoesntChange)
+{
+    SForm form(Tools::MakePDF({"<</Type/Catalog/Pages 2 0 R/AcroForm<</Fields[4 0 R 5 0 R]>>>>",
+                               "<</Type/Pages/Count 1/Kids[3 0 R]>>",
+                               "<</Type/Page/Parent 2 0 R/MediaBox[0 0 99 99]/Annots[4 0 R 5 0 R]>>",
+                               "<</FT/Tx/T(a)/V(one)/Subtype/Widget/Rect[0 0 99 9]/AP<</N 6 0 R>>>>",
+                               "<</FT/Ch/T(b)/V(x)/Opt[(x)(y)]/Subtype/Widget/Rect[0 0 99 9]/AP<</N 6 0 R>>>>",
+                               "<</Type/XObject/Subtype/Form/BBox[0 0 9 9]/Length 0>>stream\n\nendstream"}));
+    const auto count_old_looks = [&](const std::string& a, const std::string& b) {
+        form.GetData()->Import(Tools::MakeStream("%FDF-1.2\n1 0 obj<</FDF<</Fields[<</T(a)/V(" + a + ")>><</T(b)/V(" +
+                                                 b + ")>>]>>>>endobj trailer<</Root 1 0 R>>"),
+                               0);
+        const IArray* annotations = form.GetProperties().GetPageList()[0]->GetArray("Annots");
+        int count = 0;
+        for (std::uint32_t index = 0; index < 2; ++index)
+            count += annotations->GetDictionary(index)->GetDictionary("AP")->GetStream("N")->GetObjectNumber() == 6;
+        return count;
+    };
+    EXPECT_EQ(count_old_looks("one", "x"), 2);
+    EXPECT_EQ(count_old_looks("one", "y"), 1);
+    EXPECT_EQ(count_old_looks("two", "y"), 0);
 }
 
 TEST(FormData, TakesWhatOthersWrite)

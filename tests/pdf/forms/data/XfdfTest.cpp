@@ -77,6 +77,14 @@ std::string GetAnnots(const std::string& xfdf)
     return xfdf.substr(std::min(xfdf.find("<annots"), xfdf.size()));
 }
 
+/// Whoever draws a comment that has no look yet fits its place to it.
+std::string WithoutPlaces(std::string xfdf)
+{
+    for (std::size_t place = 0; (place = xfdf.find(" rect=\"", place)) != xfdf.npos;)
+        xfdf.erase(place, xfdf.find('"', place + 7) + 1 - place);
+    return xfdf;
+}
+
 } // namespace
 
 TEST(Xfdf, CommentsOfSamplesComeBack)
@@ -94,15 +102,15 @@ TEST(Xfdf, CommentsOfSamplesComeBack)
         SFile copy(sample);
         copy.Clear();
         copy.Import(first);
-        EXPECT_EQ(GetAnnots(copy.Export()), GetAnnots(first));
+        EXPECT_EQ(WithoutPlaces(GetAnnots(copy.Export())), WithoutPlaces(GetAnnots(first)));
     }
 }
 
 TEST(Xfdf, SaysWhatOthersRead)
 {
     const std::pair<std::string, std::string> cases[] = {
-        {"/Subtype/Square/C[1 0 0]/CA .25/BS<</W 2.75/S/D>>/RD[1 2 3 4]/F 4",
-         R"(<square page="0" name="n" flags="print" color="#FF0000" opacity=".25" rect="10,10,90,90" fringe="1,4,3,2" width="2.75" style="dash"/>)"},
+        {"/Subtype/Square/C[1 0 0]/CA .25/BS<</W 2.75/S/D/D[4 3 2 3]>>/RD[1 2 3 4]/F 4/CreationDate(D:20240131)",
+         R"(<square page="0" name="n" flags="print" color="#FF0000" opacity=".25" rect="10,10,90,90" creationdate="D:20240131" fringe="1,4,3,2" width="2.75" style="dash" dashes="4,3,2,3"/>)"},
         {"/Subtype/Circle/BS<</W 0>>/IC[0 1 0]/BE<</S/C/I 2>>/F 0",
          R"(<circle page="0" name="n" flags="" rect="10,10,90,90" interior-color="#00FF00" fringe="0,0,0,0" width="0" style="cloudy" intensity="2"/>)"},
         {"/Subtype/Line/L[1 2 3 4.5]/LE[/None/OpenArrow]/Cap true/LLO 3/CO[0 5]/F 4",
@@ -126,7 +134,7 @@ TEST(Xfdf, SaysWhatOthersRead)
         EXPECT_EQ(GetAnnots(data), annots + "</xfdf>");
         SFile copy(MakeFile());
         copy.Import(data);
-        EXPECT_EQ(copy.Export(), data);
+        EXPECT_EQ(WithoutPlaces(copy.Export()), WithoutPlaces(data));
     }
 }
 
@@ -155,17 +163,23 @@ TEST(Xfdf, FilesOfOthersAreRead)
     SFile file(MakeFile());
     file.Import(R"(<?xml version="1.0"?><xfdf xmlns="http://ns.adobe.com/xfdf/"><annots>
 <line page="0" rect="10,10,90,90" start="1,2" end="3,4" leader_offset="7" width="0"/>
-<text page="0" rect="10,10,30,30"><contents-richtext><body xmlns="http://www.w3.org/1999/xhtml"><p>one</p><p>two</p></body>
+<text page="0" rect="10,10,30,30"><contents-richtext><body xmlns="http://www.w3.org/1999/xhtml">
+    <p>one</p>
+    <p>two</p>
+  </body>
 </contents-richtext></text>
 <text page="0" rect="1,1,2,2" name="x" inreplyto="y"/><text page="0" rect="1,1,2,2" name="y" inreplyto="x"/>
 <text page="0" rect="1,1,2,2" inreplyto="none"/><text page="7" rect="1,1,2,2"/><other page="0"/>
-<polyline page="0" rect="1,1,50,50"><vertices>1 2 3 4</vertices></polyline></annots></xfdf>)");
+<polyline page="0" rect="1,1,50,50" intent="PolyLineDimension"><vertices>1 2 3 4</vertices></polyline></annots></xfdf>)");
     EXPECT_EQ(file.GetProperties().GetPageList()[0]->GetArray("Annots")->GetCount(), 3u);
     EXPECT_EQ(file.GetAnnot(0).GetNumber("LLO", 0), 7);
     EXPECT_EQ(file.GetAnnot(0).GetDictionary("BS")->GetNumber("W", 1), 0);
     EXPECT_EQ(file.GetAnnot(1).GetString("Contents")->GetText(), u"one\rtwo");
     EXPECT_EQ(file.GetAnnot(1).GetNumber("F", 0), 28);
     EXPECT_EQ(file.GetAnnot(2).GetArray("Vertices")->GetCount(), 4u);
+    EXPECT_EQ(file.GetAnnot(2).GetNameValue("IT"), "PolyLineDimension");
+    // Else others draw clouds and dashes as plain lines.
+    for (std::uint32_t index = 0; index < 3; ++index) EXPECT_TRUE(file.GetAnnot(index).GetDictionary("AP")) << index;
 }
 
 TEST(Xfdf, AppearancesWithoutEndStayOut)
