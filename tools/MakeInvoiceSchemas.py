@@ -84,9 +84,15 @@ write('udt', [], '''  <xs:simpleType name="UnitType">
       <xs:maxLength value="3"/>
     </xs:restriction>
   </xs:simpleType>
-''' + simple('TextType', 'xs:string') + simple('NumericType', 'xs:decimal') +
-      simple('QuantityType', 'xs:decimal', ('unitCode', 'udt:UnitType')) +
-      simple('AmountType', 'xs:decimal', ('currencyID', 'xs:token')) +
+  <!-- Some validators take a point alone for a number. -->
+  <xs:simpleType name="DecimalType">
+    <xs:restriction base="xs:decimal">
+      <xs:pattern value=".*[0-9].*"/>
+    </xs:restriction>
+  </xs:simpleType>
+''' + simple('TextType', 'xs:string') + simple('NumericType', 'udt:DecimalType') +
+      simple('QuantityType', 'udt:DecimalType', ('unitCode', 'udt:UnitType')) +
+      simple('AmountType', 'udt:DecimalType', ('currencyID', 'xs:token')) +
       simple('IDType', 'xs:token', ('schemeID', 'xs:token'), ('schemeAgencyID', 'xs:token')) +
       simple('CodeType', 'xs:token', ('listID', 'xs:token'), ('listVersionID', 'xs:token')) +
       simple('DateStringType', 'xs:string', ('format', 'xs:string')) +

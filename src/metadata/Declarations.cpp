@@ -23,10 +23,11 @@ public:
 
     void Gather()
     {
-        const CPrefixScopes::Meanings outer = scopes_.GetAll();
+        for (const auto& [prefix, meanings] : scopes_.GetAll())
+            if (!prefix.empty() && !meanings.empty() && meanings.back() == Namespace::RDF) outer_frame_ = prefix;
         Collect(description_);
         if (is_good_) return;
-        ChoosePrefixes(outer);
+        ChoosePrefixes();
         WriteAttributes();
         for (const SName& name : names_)
             if (!name.attribute) name.element->SetName(GetNewName(name));
@@ -49,7 +50,10 @@ private:
     void Collect(XML::Node& element)
     {
         const CPrefixScopes::Prefixes declared = scopes_.Enter(element);
-        is_good_ &= declared.empty() || &element == &description_;
+        if (&element == &description_)
+            own_.insert(declared.begin(), declared.end());
+        else
+            is_good_ &= declared.empty();
         Attributes& kept = attributes_[&element];
         const u16string prefix(element.GetPrefix().value_or(u""));
         if (!Note({&element, nullptr, {}, prefix, u16string(element.GetLocalName())})) undeclared_.push_back(&element);
@@ -74,19 +78,16 @@ private:
             is_good_ &= needs_none;
             return needs_none;
         }
+        is_good_ &= name.uri == Namespace::RDF || own_.contains(name.prefix);
         if (HasOnePrefix(name.uri)) is_good_ &= name.prefix == GetUsualPrefix(name.uri);
         names_.push_back(std::move(name));
         return true;
     }
 
-    void ChoosePrefixes(const CPrefixScopes::Meanings& outer)
+    void ChoosePrefixes()
     {
-        std::set<u16string, std::less<>> taken{u"", u"xml", u"xmlns"};
-        for (const auto& [prefix, meanings] : outer)
-            if (!prefix.empty() && !meanings.empty() && taken.emplace(prefix).second) {
-                prefixes_.emplace(meanings.back(), prefix);
-                is_outer_.emplace(meanings.back());
-            }
+        std::set<u16string, std::less<>> taken{u"", u"xml", u"xmlns", outer_frame_};
+        if (!outer_frame_.empty()) prefixes_.emplace(Namespace::RDF, outer_frame_);
         std::map<u16string, int> last_numbers;
         // Those that have no choice come first.
         for (const bool is_free : {false, true})
@@ -109,7 +110,7 @@ private:
     void WriteAttributes()
     {
         for (const auto& [uri, prefix] : prefixes_)
-            if (!is_outer_.contains(uri)) attributes_[&description_].emplace(u"xmlns:" + prefix, uri);
+            if (prefix != outer_frame_) attributes_[&description_].emplace(u"xmlns:" + prefix, uri);
         for (const SName& name : names_)
             if (name.attribute)
                 attributes_[name.element].insert_or_assign(GetNewName(name), name.attribute->GetValue());
@@ -125,8 +126,10 @@ private:
     bool is_good_ = true;
     /// By namespace.
     std::map<u16string, u16string> prefixes_;
-    /// Namespaces declared above the description.
-    std::set<u16string> is_outer_;
+    /// The prefixes that the description declares.
+    std::set<u16string, std::less<>> own_;
+    /// That of the frame around all descriptions, which stays where it is declared.
+    u16string outer_frame_;
 };
 
 /// Some readers learn of schemas only where nothing else stands beside them.

@@ -232,6 +232,8 @@ bool IsAllowed(std::u16string_view uri, std::u16string_view name, std::uint32_t 
     const auto* known = std::ranges::find(Known, uri, &SNamespace::uri);
     if (known == std::end(Known)) return !has_schema;
     auto kind = FindKind(known->names, name);
+    // The first part of the standard knows this one as a text, not as a list.
+    if (kind && part == 1 && name == u"SupplementalCategories") kind = u"";
     const bool is_late = kind && kind->starts_with(u'^');
     if (is_late) kind->remove_prefix(1);
     return kind && !(is_late && part == 1) && fits(*kind);

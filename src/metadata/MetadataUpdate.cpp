@@ -7,6 +7,7 @@
 #include "metadata/Properties.h"
 #include "pdf/core/DocProps.h"
 #include "pdf/core/document/Metadata.h"
+#include "pdf/core/objects/Entries.h"
 #include "platform/Log.h"
 #include "platform/text/DateText.h"
 #include "platform/xml/XmlFunctions.h"
@@ -110,12 +111,23 @@ private:
     }
 
     template<class Read, class Write>
-    void FollowDate(std::u16string_view key, const qv_datetime& date, Read read, Write write)
+    void FollowDate(std::u16string_view key, const qv_datetime& date, std::u16string_view name, Read read, Write write)
     {
-        // One moment can be written for any zone. What is no date says nothing.
+        // One moment can be written for any zone, but readers of archives miss one that isn't there. What is no date
+        // says nothing.
         Follow(key, [&](const OptionalText& text) {
-            if ((!text || date.IsValid()) && CompareSystemTime(read(), date) != 0) write(date);
+            if (text && !date.IsValid()) return;
+            if (CompareSystemTime(read(), date) != 0 || (level_ && !HasZone(name))) write(date);
         });
+    }
+
+    bool HasZone(std::u16string_view name)
+    {
+        XMP::CProperties basic(*packet_.GetRdf(), XMP::CProperties::Scope::Packet, u"http://ns.adobe.com/xap/1.0/",
+                               u"xmp");
+        const std::u16string text = basic.GetText(name).value_or(u"");
+        const std::size_t time = text.find(u'T');
+        return time != text.npos && text.find_first_of(u"Zz+-", time) != text.npos;
     }
 
     void UpdateBasic()
@@ -131,10 +143,10 @@ private:
             scheme->SetRating({});
         }
         FollowDate(
-            u"CreationDate", properties_.GetCreationDate(), [&] { return scheme->GetCreateDate(); },
+            u"CreationDate", properties_.GetCreationDate(), u"CreateDate", [&] { return scheme->GetCreateDate(); },
             [&](const qv_datetime& date) { scheme->SetCreateDate(date); });
         FollowDate(
-            u"ModDate", properties_.GetModDate(), [&] { return scheme->GetModifyDate(); },
+            u"ModDate", properties_.GetModDate(), u"ModifyDate", [&] { return scheme->GetModifyDate(); },
             [&](const qv_datetime& date) { scheme->SetModifyDate(date); });
         scheme->SetMetadataDate(GetCurrentLocalTime());
         Follow(u"Creator", [&](const OptionalText& text) { scheme->SetCreatorTool(text); });
@@ -266,6 +278,27 @@ ISmartPtr<XMP::CDocument> ReadPacket(IDictionary& catalog)
     return packet;
 }
 
+/// Readers of archives compare "Info" with the packet. They know dates in full only, and those of the first part know
+/// no UTF-8.
+void KeepInfoToPart(IDictionary& info, std::uint32_t part)
+{
+    CObjectStorage& storage = info.GetFactory();
+    for (const CDateEntry entry : {CDateEntry("CreationDate"), CDateEntry("ModDate")}) {
+        const std::optional<qv_datetime> date = entry.Get(&info);
+        const std::string_view text = date ? info.GetString(entry.key)->GetBytes() : std::string_view();
+        constexpr std::size_t length = std::string_view("D:20240131235959").size();
+        const std::size_t digits_end = std::min(text.find_first_not_of("0123456789", 2), text.size());
+        if (date && !(text.starts_with("D:") && digits_end >= length))
+            info.Set(entry.key, storage.MakeString(FormatDateTime(*date, true)));
+    }
+    if (part != 1) return;
+    std::vector<std::string> keys;
+    for (const auto& [key, value] : info.GetEntries())
+        if (const IString* text = info.GetString(key); text && text->GetBytes().starts_with("\xEF\xBB\xBF"))
+            keys.emplace_back(key);
+    for (const std::string& key : keys) info.Set(key, storage.MakeTextString(info.GetString(key)->GetText()));
+}
+
 } // namespace
 
 ISmartPtr<XMP::CDocument> CDocProps::MakeUpdatedPacket()
@@ -275,6 +308,8 @@ ISmartPtr<XMP::CDocument> CDocProps::MakeUpdatedPacket()
     const std::uint32_t level = GetSaveOptions().pdfa_level;
     if (level) packet->GatherDeclarations();
     CMetadataUpdate(*this, removed_info_, *packet, level).Run();
+    // What is new stands on descriptions of its own.
+    if (level) packet->GatherDeclarations();
     return packet;
 }
 
@@ -283,6 +318,7 @@ void CDocProps::UpdateMetadata()
     Log::WriteLine(5, "Update metadata");
     const std::uint32_t level = GetSaveOptions().pdfa_level;
     WriteProducer();
+    if (level) KeepInfoToPart(GetInfo(), level >> 4);
     const StreamPtr updated = CreateMemoryStream();
     MakeUpdatedPacket()->Save(*updated);
     SetMetadataStream(GetCatalog(), updated);

@@ -184,3 +184,42 @@ TEST(MetadataUpdate, ArchivesUnderstandWhatOthersWrote)
     folder.Write("packet.xml", packet);
     EXPECT_TRUE(folder.Run("xmllint --noout packet.xml") && folder.output.empty()) << folder.output;
 }
+
+// Strict readers compare "Info" with the packet, word by word.
+TEST(MetadataUpdate, ArchivesSayTheSameTwice)
+{
+    const std::string title = "\xEF\xBB\xBF\xC3\x84\xE2\x82\xAC", date = "D:20200102030405+00'00'";
+    std::string utf16_date = "\xFE\xFF";
+    for (const char character : date) utf16_date += {'\0', character};
+    for (const std::string& written : {date, utf16_date}) {
+        std::string file = MakeFile("/Title(" + title + ")/CreationDate(" + written + ")/ModDate(D:20210203)",
+                                    MakePacket("<pdfaid:part>1</pdfaid:part><pdfaid:conformance>B</pdfaid:conformance>"
+                                               "<xmp:CreateDate>2020-01-02T03:04:05</xmp:CreateDate>"
+                                               "<p:SupplementalCategories xmlns:p='http://ns.adobe.com/photoshop/1.0/'>"
+                                               "Kept</p:SupplementalCategories>"));
+        const std::string packet = Save(file, [](PDF::CDocProps& document) {
+            document.SetVersion(u"1.4");
+            document.GetSaveOptions().update_mod_date = false;
+            EXPECT_EQ(document.GetCreationDate().year, 2020);
+        });
+        for (const char* part : {"2020-01-02T03:04:05+00:00", "2021-02-03T00:00:00+00:00", ">Kept<"})
+            EXPECT_TRUE(Holds(packet, part)) << part << packet;
+        // "\xC4\u20AC", in the one encoding of Unicode that the first part knows.
+        EXPECT_EQ(file.find("\xEF\xBB\xBF"), file.npos);
+        for (const char* part : {"D:20200102030405", "D:20210203000000"}) EXPECT_TRUE(Holds(file, part)) << part;
+    }
+}
+
+// They look for the schema of a property on its description.
+TEST(MetadataUpdate, ArchivesDeclareNamespacesOnDescriptions)
+{
+    std::string outside = MakePacket("<pdfaid:part>2</pdfaid:part><pdfaid:conformance>B</pdfaid:conformance>" + Title);
+    const std::size_t begin = outside.find("xmlns:dc"), end = outside.find('>', begin);
+    const std::string declarations = outside.substr(begin, end - begin);
+    outside.erase(begin, end - begin);
+    outside.insert(outside.find("xmlns:x="), declarations + " ");
+    std::string file = MakeFile("", outside);
+    const std::string packet = Save(file);
+    for (const char* part : {"xmlns:dc=", "xmlns:xmp=", "xmlns:pdfaid="})
+        EXPECT_TRUE(Holds(packet, std::string("<rdf:Description rdf:about=\"\" ") + part)) << packet;
+}

@@ -1,5 +1,6 @@
 #include "metadata/invoices/InvoiceDocument.h"
 
+#include "base/Guards.h"
 #include "metadata/invoices/InvoiceAttachment.h"
 #include "metadata/invoices/InvoiceStream.h"
 #include "pdf/content/PagesEx.h"
@@ -19,6 +20,26 @@ namespace {
 
 /// Files up to this size are read into memory.
 constexpr std::uint32_t MemoryLimit = 64 << 20;
+
+/// Whether the logical structure leads to anything on a page. Screen readers trust a document that says so.
+bool HasTaggedContent(PDF::CDocProps& properties)
+{
+    PDF::IDictionary* root = properties.GetCatalog().GetDictionary("StructTreeRoot");
+    CVisitedSet<const PDF::IObject*> visited;
+    std::vector<PDF::IObject*> pending{root ? root->Get("K") : nullptr};
+    while (!pending.empty()) {
+        PDF::IObject* item = pending.back();
+        pending.pop_back();
+        if (!item || !visited.Enter(item)) continue;
+        if (PDF::As<PDF::INumeric>(item)) return true;
+        const auto* list = PDF::As<PDF::IArray>(item);
+        for (std::uint32_t index = 0; list && index < list->GetCount(); ++index) pending.push_back(list->Get(index));
+        const auto* element = PDF::As<PDF::IDictionary>(item);
+        if (element && (element->Get("MCID") || element->Get("Obj"))) return true;
+        if (element) pending.push_back(element->Get("K"));
+    }
+    return false;
+}
 
 class CInvoiceDocument final : public CBaseEventDocument<IInvoiceDocument> {
 public:
@@ -92,8 +113,8 @@ void CInvoiceDocument::Take(DocumentPtr document, InvoicePtr invoice, bool is_ar
 
 void CInvoiceDocument::Convert(PDF::CDoc& document) const
 {
-    const std::uint32_t level = flags_ & WithoutTags ? 0x3B : 0x3A;
     PDF::CDocProps& properties = GetProperties(document);
+    const std::uint32_t level = flags_ & WithoutTags || !HasTaggedContent(properties) ? 0x3B : 0x3A;
     document.ConvertToPDFA(level, 0, nullptr);
     if (properties.GetSaveOptions().pdfa_level != level) ThrowError(Error::NonConform);
     properties.UpdateMetadata();

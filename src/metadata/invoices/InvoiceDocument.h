@@ -36,7 +36,8 @@ public:
     virtual void SetAuthor(OptionalView text) = 0;
     virtual OptionalText GetCreator() = 0;
     virtual void SetCreator(OptionalView text) = 0;
-    /// With `WithoutTags` conversions ask for PDF/A-3b, otherwise for 3a.
+    /// Conversions ask for PDF/A-3a where the document has a logical structure with content, else, and always with
+    /// `WithoutTags`, for 3b.
     virtual std::uint32_t GetConversionFlags() const = 0;
     virtual void SetConversionFlags(std::uint32_t flags) = 0;
     static constexpr std::uint32_t WithoutTags = 1;

@@ -124,6 +124,29 @@ TEST(InvoiceDocument, Creates)
     EXPECT_NEAR(box.height, 144, 0.01);
 }
 
+// Screen readers trust a document that calls itself tagged.
+TEST(InvoiceDocument, ClaimTagsOnlyWhereThereAreSome)
+{
+    const std::string page = "<</Type/Page/Parent 2 0 R/MediaBox[0 0 99 99]/Contents 4 0 R/StructParents 0>>";
+    const auto make = [&](const std::string& structure) {
+        return Tools::MakePDF({"<</Type/Catalog/Pages 2 0 R/MarkInfo<</Marked true>>/StructTreeRoot 5 0 R>>",
+                               "<</Type/Pages/Count 1/Kids[3 0 R]>>", page,
+                               Tools::MakeStreamObject("", "/P<</MCID 0>>BDC 0 0 9 9 re f EMC"),
+                               "<</Type/StructTreeRoot/ParentTree<</Nums[0[6 0 R]]>>" + structure + ">>",
+                               "<</Type/StructElem/S/P/P 5 0 R/Pg 3 0 R/K 0>>"});
+    };
+    for (const auto& [file, conformance] :
+         {std::pair(Tools::MakePageFile(), "B"), {make(""), "B"}, {make("/K[6 0 R]"), "A"}}) {
+        const auto document = CreateDocument();
+        document->CreateFromStream(Tools::MakeStream(file));
+        const Tools::CTempFolder folder;
+        folder.Write("invoice.pdf", Save(*document));
+        ASSERT_TRUE(folder.Run("pdfinfo -meta invoice.pdf")) << folder.output;
+        EXPECT_NE(folder.output.find(std::string("<pdfaid:conformance>") + conformance), std::string::npos)
+            << folder.output;
+    }
+}
+
 TEST(InvoiceDocument, OpensRealFiles)
 {
     if (!std::filesystem::exists(Corpus)) GTEST_SKIP();

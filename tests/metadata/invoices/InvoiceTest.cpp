@@ -322,6 +322,9 @@ TEST(Invoice, TheSchemaJudgesAsTheOfficialOne)
     std::uint32_t step = 0;
     for (const auto& [name, text] : ExtractInvoices()) {
         judge(text);
+        // A point alone is no amount.
+        const std::size_t amount = text.find('>', text.find(" currencyID=")) + 1;
+        judge(std::string(text).replace(amount, text.find('<', amount) - amount, "."));
         XML::Document document;
         const auto load_elements = [&] {
             document.LoadFromMemory(text.data(), text.size());

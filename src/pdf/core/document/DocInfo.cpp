@@ -1,8 +1,8 @@
 // What a document says of itself.
 #include "base/Unicode.h"
 #include "pdf/core/DocProps.h"
+#include "pdf/core/objects/TextObject.h"
 #include "pdf/core/text/TextString.h"
-#include "platform/text/DateText.h"
 
 namespace QV::PDF {
 
@@ -48,10 +48,8 @@ void CDocProps::SetInfoText(std::u16string_view key, std::optional<std::u16strin
 
 qv_datetime CDocProps::GetInfoDate(std::string_view key)
 {
-    qv_datetime date;
     const IDictionary* info = FindInfo();
-    if (const IString* text = info ? info->GetString(key) : nullptr) ParsePDFDate(date, text->GetBytes());
-    return date;
+    return ReadDate(info ? info->GetString(key) : nullptr).value_or(qv_datetime());
 }
 
 } // namespace QV::PDF

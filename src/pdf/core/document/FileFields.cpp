@@ -24,9 +24,9 @@ public:
     }
     qv_datetime GetFieldDate(std::u16string_view name) const override
     {
-        qv_datetime date;
-        if (!ParsePDFDate(date, Get<IString>(name).GetBytes())) ThrowError(Error::InvalidParam);
-        return date;
+        const std::optional<qv_datetime> date = ReadDate(&Get<IString>(name));
+        if (!date) ThrowError(Error::InvalidParam);
+        return *date;
     }
     void SetFieldDate(std::u16string_view name, const qv_datetime& date) override
     {

@@ -6,6 +6,7 @@
 #include "pdf/core/Limits.h"
 #include "pdf/core/document/FileFields.h"
 #include "pdf/core/objects/StreamData.h"
+#include "pdf/core/objects/TextObject.h"
 #include "platform/text/DateText.h"
 
 namespace QV::PDF {
@@ -101,10 +102,8 @@ private:
     }
     qv_datetime GetDate(std::string_view key) const
     {
-        qv_datetime date;
         const IDictionary* params = FindParams();
-        if (const IString* text = params ? params->GetString(key) : nullptr) ParsePDFDate(date, text->GetBytes());
-        return date;
+        return ReadDate(params ? params->GetString(key) : nullptr).value_or(qv_datetime());
     }
 };
 

@@ -1,6 +1,7 @@
 #include "pdf/core/objects/Entries.h"
 
 #include "base/Unicode.h"
+#include "pdf/core/objects/TextObject.h"
 #include "pdf/core/objects/ValueConversions.h"
 #include "platform/text/DateText.h"
 
@@ -62,9 +63,7 @@ void CNameEntry::Write(IDictionary& owner, std::u16string_view name) const
 
 std::optional<qv_datetime> CDateEntry::Get(const IDictionary* owner) const
 {
-    const IString* text = owner ? owner->GetString(key) : nullptr;
-    qv_datetime date;
-    return text && ParsePDFDate(date, text->GetBytes()) ? std::optional(date) : std::nullopt;
+    return ReadDate(owner ? owner->GetString(key) : nullptr);
 }
 
 void CDateEntry::Set(IDictionary& owner, const qv_datetime& date) const

@@ -4,6 +4,7 @@
 #include "pdf/core/DOMService.h"
 #include "pdf/core/objects/StreamData.h"
 #include "pdf/core/text/TextString.h"
+#include "platform/text/DateText.h"
 
 namespace QV::PDF {
 
@@ -30,6 +31,12 @@ IObject* MakeTextObject(IDOMService& service, std::u16string_view text)
     // Without a mark it could be taken for UTF-8.
     const std::string marked = EncodeTextString(text, true);
     return storage.MakeReference(WriteStreamData(service, CreateMemoryStream(marked.data(), marked.size())));
+}
+
+std::optional<qv_datetime> ReadDate(const IString* text)
+{
+    qv_datetime date;
+    return text && ParsePDFDate(date, ToUtf8(text->GetText())) ? std::optional(date) : std::nullopt;
 }
 
 std::string FindKeyOfText(const IDictionary& dictionary, std::u16string_view text)

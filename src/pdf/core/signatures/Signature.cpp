@@ -2,8 +2,8 @@
 
 #include "base/Unicode.h"
 #include "pdf/core/DocProps.h"
+#include "pdf/core/objects/TextObject.h"
 #include "platform/App.h"
-#include "platform/text/DateText.h"
 
 namespace QV::PDF {
 
@@ -163,9 +163,7 @@ std::optional<qv_datetime> CSignature::GetSigningTime()
         return time;
     }
     const IString* stated = GetSigned().GetString("M");
-    if (!stated) return std::nullopt;
-    ParsePDFDate(time, stated->GetBytes());
-    return time;
+    return stated ? std::optional(ReadDate(stated).value_or(qv_datetime())) : std::nullopt;
 }
 
 std::u16string CSignatureReference::GetTransformMethod() const
