@@ -57,7 +57,11 @@ std::optional<SDrawnBox> DrawHighlight(CAppearanceBuilder& builder, IDictionary&
     graphics.SetExtGState(blending);
     graphics.SetColor(GetMarkColor(annotation, {ColorKind::RGB, {1, 1, 0}}), false);
     std::vector<qv_point> bounds;
-    for (const qv_quad& piece : *text) {
+    // One shape of all pieces, which overlap in some files, all the same way round: what two of them cover isn't marked
+    // twice.
+    for (qv_quad piece : *text) {
+        const qv_point across = piece.p1 - piece.p0, down = piece.p2 - piece.p0;
+        if (across.x * down.y > across.y * down.x) piece = {piece.p1, piece.p0, piece.p3, piece.p2};
         const qv_point right = (piece.p3 - piece.p1) * 0.15, left = (piece.p0 - piece.p2) * 0.15;
         const qv_point right_end[] = {piece.p1 + right + Turn(right), piece.p3 - right + Turn(right), piece.p3};
         const qv_point left_end[] = {piece.p2 + left + Turn(left), piece.p0 - left + Turn(left), piece.p0};
@@ -66,11 +70,11 @@ std::optional<SDrawnBox> DrawHighlight(CAppearanceBuilder& builder, IDictionary&
         graphics.CurveTo(right_end);
         graphics.LineTo({&piece.p2, 1});
         graphics.CurveTo(left_end);
-        graphics.EndPath(PathEnd::Fill);
         bounds.insert(bounds.end(), {piece.p1, piece.p2});
         bounds.insert(bounds.end(), std::begin(right_end), std::end(right_end));
         bounds.insert(bounds.end(), std::begin(left_end), std::end(left_end));
     }
+    graphics.EndPath(PathEnd::Fill);
     return SDrawnBox{qv_rect::FromPoints(bounds.data(), bounds.size()), {}};
 }
 

@@ -1,6 +1,7 @@
 #include "pdf/content/redaction/AreaEraser.h"
 
 #include "pdf/content/Limits.h"
+#include "pdf/content/interpreter/ContentRewriter.h"
 #include "pdf/content/pages/OwnCopies.h"
 #include "pdf/content/redaction/ContentEraser.h"
 #include "pdf/content/redaction/StructureTexts.h"
@@ -135,6 +136,58 @@ bool CAreaEraser::ExamineForm(IStreamObject& stream, IDictionary* resources, con
     return is_cut;
 }
 
+void CAreaEraser::AddDrawing(IStreamObject& image, const IOperator& op, IDictionary& owner, IDictionary* resources,
+                             const qv_matrix* matrix)
+{
+    SDrawn& drawing = drawings_[&image].try_emplace(&op, SDrawn{&owner, resources, {}}).first->second;
+    if (!matrix) return;
+    drawing.places.push_back(*matrix);
+    tagged_.insert({&image, false});
+    ++findings_;
+}
+
+void CAreaEraser::SortDrawings()
+{
+    // Some were noted, and then taken out for another place of their form.
+    std::unordered_set<const IOperator*> left;
+    for (const auto& [owner, work] : works_)
+        for (const IOperator* op : work.content->GetOperators())
+            if (op->GetId() == OperatorId::Do) left.insert(op);
+    for (auto& [image, drawings] : drawings_) {
+        std::erase_if(drawings, [&](const auto& drawing) { return !left.contains(drawing.first); });
+        const bool is_alone = drawings.size() == 1;
+        std::erase_if(drawings, [&, image = image](const auto& drawing) {
+            const std::vector<qv_matrix>& places = drawing.second.places;
+            if (is_alone && !places.empty()) images_[image] = places;
+            return is_alone || places.empty();
+        });
+        for (const auto& [op, drawing] : drawings) works_[drawing.owner].has_changed = true;
+    }
+}
+
+void CAreaEraser::GiveOwnPictures(const std::function<IDictionary&(IDictionary&)>& get_own)
+{
+    std::map<IDictionary*, std::unordered_map<const IOperator*, std::string>> names;
+    for (const auto& [image, drawings] : drawings_)
+        for (const auto& [op, drawing] : drawings) {
+            auto& copy = static_cast<IStreamObject&>(*image->IObject::Clone(service_.GetObjectStorage()));
+            names[drawing.owner][op] = AddResource(get_own(*drawing.owner), drawing.resources, Resource::XObject, copy);
+            images_[&copy] = drawing.places;
+            hidden_.insert(image);
+        }
+    for (const auto& [owner, own_names] : names) {
+        Work& work = works_[owner];
+        // The old content may be in use elsewhere.
+        const auto content = MakeRef<CContentStream>();
+        for (IOperator* op : work.content->GetOperators())
+            if (const auto name = own_names.find(op); name != own_names.end())
+                content->Add<Operator_Do>(name->second);
+            else
+                content->GetOperators().push_back(op);
+        work.earlier.push_back(std::exchange(work.content, content));
+    }
+}
+
 void CAreaEraser::AddHidden(IStreamObject& object, IDictionary* resources)
 {
     if (!hidden_.insert(&object).second) return;
@@ -234,11 +287,13 @@ std::unordered_set<IStreamObject*> CAreaEraser::ListChanged() const
 
 bool CAreaEraser::Erase(IDictionary& page)
 {
+    SortDrawings();
     const OwnCopies copies = TakeOwnCopies(page, ListChanged());
     const auto get_own = [&](IDictionary* object) {
         const auto copy = copies.find(As<IStreamObject>(object));
         return copy == copies.end() ? object : copy->second;
     };
+    GiveOwnPictures([&](IDictionary& owner) -> IDictionary& { return *get_own(&owner); });
     // Resources may name them although no other page draws them.
     for (const auto& [shared, copy] : copies) hidden_.insert(shared);
     for (COperandDict* mark : inline_marks_)
@@ -255,6 +310,7 @@ bool CAreaEraser::Erase(IDictionary& page)
     }
     for (const auto& [shared, places] : images_) {
         IStreamObject* image = As<IStreamObject>(get_own(shared));
+        TakeOwnMasks(*image);
         for (const qv_matrix& place : places) {
             try {
                 WhitenImage(*image, *GetRegionFor(*image, place), place);

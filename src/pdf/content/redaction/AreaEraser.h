@@ -8,6 +8,7 @@
 #include "system/drawing/Geometry.h"
 
 #include <array>
+#include <functional>
 #include <map>
 #include <set>
 #include <unordered_set>
@@ -57,6 +58,10 @@ public:
         tagged_.insert({&image, false});
         ++findings_;
     }
+    /// The same for one that an operator draws, which may draw it elsewhere too. Without a matrix the area doesn't
+    /// touch it here. `owner` and `resources` as for `Examine`.
+    void AddDrawing(IStreamObject& image, const IOperator& op, IDictionary& owner, IDictionary* resources,
+                    const qv_matrix* matrix);
     /// No longer drawn here, where these resources are in use.
     void AddHidden(IStreamObject& object, IDictionary* resources);
     /// Marks whose content is gone, at least in part. Either may be null.
@@ -71,6 +76,17 @@ private:
         std::set<std::int32_t> marks;
     };
 
+    /// An operator that draws a picture, and where that is to lose pixels.
+    struct SDrawn {
+        IDictionary* owner;
+        IDictionary* resources;
+        std::vector<qv_matrix> places;
+    };
+    using Drawings = std::map<const IOperator*, SDrawn>;
+
+    /// Leaves in `drawings_` what needs a picture of its own, since another place shows the same one.
+    void SortDrawings();
+    void GiveOwnPictures(const std::function<IDictionary&(IDictionary&)>& get_own);
     std::unordered_set<IStreamObject*> ListChanged() const;
     void WriteContent(IDictionary& owner, const Work& work);
     /// The area without a margin around the visible box, as wide as a brush.
@@ -89,6 +105,7 @@ private:
     CStepBudget forms_left_;
     std::uint32_t findings_ = 0;
     std::map<IStreamObject*, std::vector<qv_matrix>> images_;
+    std::map<IStreamObject*, Drawings> drawings_;
     std::unordered_set<IStreamObject*> hidden_;
     /// What may stand in the document's structure, and whether all of its content is gone.
     std::map<IStreamObject*, bool> tagged_;
@@ -96,8 +113,11 @@ private:
     std::unordered_set<IDictionary*> named_marks_;
 };
 
-/// Makes the pixels of an image white that lie in a region, and those of its masks opaque. `matrix` leads from the unit
-/// square that the picture fills to the region.
+/// Before its masks are changed for one picture alone.
+void TakeOwnMasks(IStreamObject& image);
+/// Makes the pixels of an image white that lie in a region, and those of its masks opaque. Where a mask is finer than
+/// the picture, its pixels become clear instead. `matrix` leads from the unit square that the picture fills to the
+/// region.
 void WhitenImage(IStreamObject& image, const Graphics::IRegion& region, const qv_matrix& matrix);
 
 /// Leaves the smallest thing of its kind.

@@ -46,7 +46,7 @@ private:
             return &op;
         case OperatorId::gs: ExamineMask(); return &op;
         case OperatorId::ET: return EndText(op);
-        case OperatorId::Do: return EraseObject() ? nullptr : &op;
+        case OperatorId::Do: return EraseObject(op) ? nullptr : &op;
         case OperatorId::BI: return CutInlineImage(static_cast<Operator_BI&>(op));
         default: return &op;
         }
@@ -309,20 +309,24 @@ private:
         return Drawing::Compare(*shape, eraser_.GetShape(), Tolerance) == Drawing::Relation::Within;
     }
     /// False when it is drawn all the same, perhaps with another content.
-    bool EraseObject()
+    bool EraseObject(const IOperator& op)
     {
         IStreamObject* object = std::exchange(object_, nullptr);
         if (!object) return false;
         const bool is_image = object->GetNumeric("Width");
         const qv_rect box = is_image ? qv_rect(0, 0, 1, 1) : ArrayToRect(object->GetArray("BBox"));
-        if (!IsTouched(qv_quad(box, true).Transform(object_matrix_))) return !is_image && EraseBesideBox(*object);
+        if (!IsTouched(qv_quad(box, true).Transform(object_matrix_))) {
+            if (!is_image) return EraseBesideBox(*object);
+            eraser_.AddDrawing(*object, op, GetOwner(), GetResources(), nullptr);
+            return false;
+        }
         if (IsWithin(box, object_matrix_)) {
             NoteRemoval();
             eraser_.AddHidden(*object, GetResources());
             return true;
         }
         if (is_image)
-            eraser_.AddImage(*object, object_matrix_);
+            eraser_.AddDrawing(*object, op, GetOwner(), GetResources(), &object_matrix_);
         else if (!eraser_.ExamineForm(*object, GetResources(), object_matrix_))
             return false;
         // What stands for the whole tells of the part.

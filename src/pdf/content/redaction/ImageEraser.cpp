@@ -4,6 +4,8 @@
 #include "pdf/content/images/XOImage.h"
 #include "pdf/content/redaction/AreaEraser.h"
 
+#include <ranges>
+
 namespace QV::PDF::Content {
 
 namespace {
@@ -13,6 +15,25 @@ class CRowSpans {
 public:
     explicit CRowSpans(const qv_quad& quad) : corners_{quad.p0, quad.p1, quad.p3, quad.p2} {}
 
+    /// The first pixel that lies inside as a whole, and the one behind the last. Corners point outwards, so what is
+    /// inside along both edges of a row is so between them.
+    std::pair<std::uint32_t, std::uint32_t> GetInside(std::uint32_t y, std::uint32_t width) const
+    {
+        constexpr double slack = 0.01;
+        double left = 0, right = width;
+        for (const double edge : {y + slack, y + 1 - slack}) {
+            double first = width, last = 0;
+            for (std::size_t index = 0; index < 4; ++index) {
+                const qv_point &from = corners_[index], &to = corners_[(index + 1) % 4];
+                if ((from.y < edge) == (to.y < edge)) continue;
+                const double x = from.x + (edge - from.y) / (to.y - from.y) * (to.x - from.x);
+                first = std::min(first, x), last = std::max(last, x);
+            }
+            left = std::max(left, first), right = std::min(right, last);
+        }
+        const double begin = std::ceil(left - slack), end = std::floor(right + slack);
+        return begin < end ? std::pair(std::uint32_t(begin), std::uint32_t(end)) : std::pair(0u, 0u);
+    }
     /// The first pixel and the one behind the last; empty when it touches none in this row.
     std::pair<std::uint32_t, std::uint32_t> Get(std::uint32_t y, std::uint32_t width) const
     {
@@ -68,35 +89,76 @@ std::uint8_t FindWhite(IStreamObject& image, const ImageLayout& layout, bool is_
     return std::uint8_t(white);
 }
 
-void WhitenSamples(IStreamObject& stream, const Graphics::IRegion& region, const qv_matrix& matrix, bool is_mask)
+enum class Erasing {
+    /// Of a picture: white.
+    Touched,
+    /// The same, where the area covers a pixel wholly.
+    Covered,
+    /// Of a mask: what it lets through, or not.
+    Opaque,
+    Clear,
+};
+
+void EraseSamples(IStreamObject& stream, const Graphics::IRegion& region, const qv_matrix& matrix, Erasing how)
 {
     const ISmartPtr<IXOImage> image = CXOImage::FromObject(&stream);
     if (!image || !matrix.IsInvertible()) return;
     const ImageLayout layout = CImageReader(stream, stream.GetOwner()).GetLayout();
     const std::uint32_t components = layout.space ? layout.space->GetComponentCount() : 1;
-    const std::uint8_t white = FindWhite(stream, layout, is_mask);
+    const std::uint8_t light = FindWhite(stream, layout, how == Erasing::Opaque || how == Erasing::Clear);
+    const std::uint8_t sample_value = how == Erasing::Clear ? std::uint8_t(~light) : light;
     // Rows run from the top down.
     const qv_matrix to_pixels =
         matrix.GetInverse() * qv_matrix(layout.width, 0, 0, -double(layout.height), 0, layout.height);
     std::vector<CRowSpans> areas;
     for (qv_quad quad : region.GetQuads()) areas.emplace_back(quad.Transform(to_pixels));
+    const auto get_span = [&](const CRowSpans& area, std::uint32_t y) {
+        return how == Erasing::Covered ? area.GetInside(y, layout.width) : area.Get(y, layout.width);
+    };
+    const auto is_hit = [&](std::uint32_t y) {
+        return std::ranges::any_of(areas, [&](const CRowSpans& area) { return get_span(area, y).second != 0; });
+    };
+    const auto rows = std::views::iota(0u, layout.height);
+    // Packing it anew would change other pixels for nothing.
+    if (std::ranges::none_of(rows, is_hit)) return;
     image->EditSamples([&](std::uint32_t y, std::span<std::uint8_t> row) {
         for (const CRowSpans& area : areas) {
-            const auto [first, end] = area.Get(y, layout.width);
+            const auto [first, end] = get_span(area, y);
             for (std::size_t sample = std::size_t(first) * components; sample < std::size_t(end) * components; ++sample)
-                SetSample(row, sample, layout.bits, white);
+                SetSample(row, sample, layout.bits, sample_value);
         }
     });
 }
 
 } // namespace
 
+void TakeOwnMasks(IStreamObject& image)
+{
+    CObjectStorage& storage = image.GetFactory();
+    for (const std::string_view key : {"SMask", "Mask"})
+        if (IStreamObject* mask = image.GetStream(key))
+            image.Set(key, storage.MakeReference(mask->IObject::Clone(storage)));
+}
+
 void WhitenImage(IStreamObject& image, const Graphics::IRegion& region, const qv_matrix& matrix)
 {
-    // This may give it a mask.
-    WhitenSamples(image, region, matrix, false);
+    // Scans in layers have the shapes of letters in their masks, and coarse colours behind them: a white pixel would
+    // take its neighbours along.
+    const auto is_finer = [&](const IStreamObject& mask) {
+        const auto has_more = [&](std::string_view key) { return mask.GetNumber(key, 0) > image.GetNumber(key, 0); };
+        return has_more("Width") || has_more("Height");
+    };
+    std::vector<std::pair<IStreamObject*, Erasing>> masks;
     for (const std::string_view key : {"SMask", "Mask"})
-        if (IStreamObject* mask = image.GetStream(key)) WhitenSamples(*mask, region, matrix, true);
+        if (IStreamObject* mask = image.GetStream(key))
+            masks.emplace_back(mask, is_finer(*mask) ? Erasing::Clear : Erasing::Opaque);
+    const bool has_finer = std::ranges::any_of(masks, [](const auto& mask) { return mask.second == Erasing::Clear; });
+    EraseSamples(image, region, matrix, has_finer ? Erasing::Covered : Erasing::Touched);
+    // The picture may only have got its mask now.
+    if (masks.empty())
+        for (const std::string_view key : {"SMask", "Mask"})
+            if (IStreamObject* mask = image.GetStream(key)) masks.emplace_back(mask, Erasing::Opaque);
+    for (const auto& [mask, how] : masks) EraseSamples(*mask, region, matrix, how);
     // Other versions of the same picture, and what is told about it.
     for (const std::string_view key : {"Alternates", "OPI", "Metadata"}) image.Remove(key);
 }

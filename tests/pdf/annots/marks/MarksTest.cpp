@@ -82,6 +82,22 @@ TEST(TextMarks, LookTheSameOnceTheirPictureIsStored)
     EXPECT_EQ(get_color(), drawn);
 }
 
+// Browsers write a piece for each element of a line, and these lie on each other.
+TEST(TextMarks, HighlightsAreAsStrongWhereTheirPiecesOverlap)
+{
+    const ISmartPtr<CDoc> document =
+        LoadPage("<</Subtype/Highlight/CA .5/Rect[0 0 1 1]/QuadPoints[100 712 200 712 100 700 200 700 "
+                 "140 712 160 712 140 700 160 700 190 712 170 712 190 700 170 700]>>");
+    const ISmartPtr<IPageEx> page = document->GetPages()->GetPage(0);
+    page->GetAnnots()->GetItem(0)->UpdateAppearance();
+    const ISmartPtr<Graphics::IBitmapData> picture =
+        page->RenderToBitmap({200, 100, 200, 255}, nullptr, 0, IPage::AllAnnotations);
+    const std::uint8_t* row = picture->GetRow(94);
+    for (const int x : {150, 180})
+        for (int component = 0; component < 3; ++component)
+            EXPECT_EQ(row[x * 3 + component], row[120 * 3 + component]) << x;
+}
+
 TEST(TextMarks, StartFromTheirOldPlaceAfterUndo)
 {
     const std::string text = "/Rect[100 700 200 712]/QuadPoints[100 712 200 712 100 700 200 700]>>";

@@ -195,6 +195,37 @@ TEST(Redaction, PicturesBecomeWhite)
     }
 }
 
+// Elsewhere on the page, and in what other pictures share with it, everything stays.
+TEST(Redaction, PicturesLoseTheirPixelsInOnePlace)
+{
+    const std::string image = "/Subtype/Image/Width 4/Height 1/BitsPerComponent 8/ColorSpace/DeviceGray";
+    const ISmartPtr<CDoc> document = Tools::LoadPDF(Tools::MakePDF(
+        {"<</Type/Catalog/Pages 2 0 R>>", "<</Type/Pages/Count 1/Kids[3 0 R]>>",
+         "<</Type/Page/Parent 2 0 R/MediaBox[0 0 100 100]/Contents 4 0 R/Resources<</XObject<</I 5 0 R/J 6 0 R>>>>"
+         "/Annots[<</Subtype/Redact/Rect[0 0 50 100]>>]>>",
+         MakeStreamObject("", "q 80 0 0 10 10 10 cm /I Do Q q 20 0 0 10 70 50 cm /I Do Q q 20 0 0 10 70 80 cm /J Do Q"),
+         MakeStreamObject(image + "/SMask 7 0 R", "IMGE"), MakeStreamObject(image + "/SMask 7 0 R", "IMG2"),
+         MakeStreamObject(image, "MASK")}));
+    ASSERT_TRUE(document->GetPages()->GetPage(0)->ApplyRedactions());
+    const std::string file = SavePlain(*document);
+    for (const char* part : {"IMGE", "IMG2", "MASK", "\xFF\xFFGE", "\xFF\xFFSK"})
+        EXPECT_NE(file.find(part), file.npos) << part;
+}
+
+// Scans in layers have one colour for a whole word, and its letters in the mask.
+TEST(Redaction, FineMasksOfCoarsePicturesKeepTheirOtherLetters)
+{
+    CImageFile file("/Width 1/Height 1/BitsPerComponent 8/ColorSpace/DeviceGray", "C");
+    IStreamObject& image = file.GetImage();
+    IStreamObject& mask = *static_cast<IStreamObject*>(image.IObject::Clone(image.GetFactory()));
+    WriteStreamData(image.GetOwner(), Tools::MakeStream("0123456789"), &mask);
+    mask.Set("Width", image.GetFactory().MakeNumber(10));
+    image.Set("SMask", image.GetFactory().MakeReference(&mask));
+    WhitenImage(image, *MakeRef<Graphics::CRegion>(qv_quad_list{qv_quad(qv_rect(0, 0, 0.2, 1), true)}), {});
+    EXPECT_EQ(Tools::ReadAll(*image.GetDecodedData()), "C");
+    EXPECT_EQ(Tools::ReadAll(*image.GetStream("SMask")->GetDecodedData()), std::string(2, '\0') + "23456789");
+}
+
 TEST(Redaction, CornersComeInAnyOrder)
 {
     for (const char* corners : {"0 60 50 60 0 0 50 0", "0 0 50 0 0 60 50 60", "0 0 50 0 50 60 0 60"})
