@@ -1,6 +1,7 @@
 #include "pdf/content/copying/PageCopy.h"
 
 #include "pdf/content/pages/Pages.h"
+#include "pdf/content/pages/UsedResources.h"
 #include "pdf/core/DocProps.h"
 #include "platform/documents/Document.h"
 
@@ -98,6 +99,7 @@ ISmartPtr<IPageEx> CPages::InsertPageCopy(IPageEx& source, std::uint32_t index)
     IDictionary* page = GetFactory().MakeDictionary();
     const bool is_own = &original.GetOwner() == &GetService();
     CopyPageEntries(original, *page, [&](std::string_view key, IObject* value) {
+        if (!is_own && key == "Resources") value = GetUsedResources(original);
         return is_own || IsCopiedElsewhere(key) ? MakeValueFor(GetService(), key, value) : nullptr;
     });
     page->Set("Type", GetFactory().MakeName("Page"));

@@ -3,6 +3,7 @@
 #include "pdf/content/annotations/AnnotInfo.h"
 #include "pdf/content/drawing/PDFGraphics.h"
 #include "pdf/content/pages/FormReplay.h"
+#include "pdf/content/pages/UsedResources.h"
 #include "pdf/content/xoforms/XOForm.h"
 #include "pdf/core/Doc.h"
 #include "pdf/core/objects/StreamData.h"
@@ -32,7 +33,8 @@ IStreamObject& CPage::MakeFormStream(IDOMService& target)
     const auto set = [&](std::string_view key, IDictionary* own) {
         if (own) stream.Set(key, target.Import(own)->Clone(target.GetObjectStorage()));
     };
-    set("Resources", GetResourceDictionary());
+    IDictionary* used = &target == &GetService() ? nullptr : GetUsedResources(GetObject());
+    set("Resources", used ? used : GetResourceDictionary());
     // Blending in colours of another kind would look different.
     set("Group", GetObject().GetDictionary("Group"));
     return stream;

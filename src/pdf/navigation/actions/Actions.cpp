@@ -6,6 +6,7 @@
 #include "pdf/navigation/actions/Dest.h"
 
 #include <bit>
+#include <unordered_set>
 
 namespace QV::PDF {
 
@@ -30,6 +31,18 @@ std::string_view GetNameOfBit(const std::string_view (&names)[Count], std::uint3
     return names[std::countr_zero(bit)];
 }
 
+/// Those that only one object names.
+struct COwnActions : CBaseMemObject {
+    std::unordered_set<const IDictionary*> actions;
+};
+
+/// Whoever changes a signed document spoils it, and who only reads it must not prepare that.
+bool IsSigned(IDictionary& object)
+{
+    const IDictionary* form = object.GetOwner().GetDocProps().GetCatalog().GetDictionary("AcroForm");
+    return form && std::uint32_t(form->GetNumber("SigFlags", 0)) & 1;
+}
+
 class CActions final : public CRefCounter<IPDFActions> {
 public:
     CActions(IDictionary& owner, std::uint32_t trigger, ActionPlace place)
@@ -42,9 +55,13 @@ public:
     std::uint32_t GetCount() override { return std::uint32_t(List().size()); }
     ISmartPtr<IPDFAction> GetAction(std::uint32_t index) override
     {
-        const std::vector<SActionPlace> actions = List();
-        if (index >= actions.size()) ThrowError(Error::OutOfRange);
-        return CreateAction(actions[index].action);
+        if (index >= List().size()) ThrowError(Error::OutOfRange);
+        {
+            // Who only looks at an action changes nothing.
+            const CQuietEdits quiet(owner_->GetOwner());
+            TakeOwn();
+        }
+        return CreateAction(List()[index].action);
     }
     ISmartPtr<IPDFAction> AddAction(std::uint32_t type, const IPDFAction* before) override;
     void RemoveAction(const IPDFAction& action) override;
@@ -52,6 +69,9 @@ public:
 private:
     /// What a mouse click starts has a place of its own, and hides the trigger of the same name.
     bool IsActivation() const { return trigger_ == ActionTrigger::MouseUp && owner_->GetDictionary("A"); }
+    /// Some programs let all links to one address share an action. Before somebody changes it, this object gets its
+    /// own.
+    void TakeOwn();
     std::vector<SActionPlace> List() const
     {
         if (IsActivation()) return ListActions(*owner_, "A");
@@ -65,11 +85,24 @@ private:
     ActionPlace place_;
 };
 
+void CActions::TakeOwn()
+{
+    const std::vector<SActionPlace> actions = List();
+    // Chains may lead back to where they began, and who made one meant it for this object.
+    if (actions.size() != 1 || !actions[0].action->IsIndirect() || actions[0].action->Get("Next")) return;
+    std::unordered_set<const IDictionary*>& own = owner_->GetOwner().GetCache<COwnActions>().actions;
+    if (own.contains(actions[0].action) || IsSigned(*owner_)) return;
+    IDictionary* copy = As<IDictionary>(actions[0].action->IObject::Clone(owner_->GetFactory()));
+    own.insert(copy);
+    actions[0].Set(owner_->GetFactory().MakeReference(copy));
+}
+
 ISmartPtr<IPDFAction> CActions::AddAction(std::uint32_t type, const IPDFAction* before)
 {
     constexpr std::uint32_t for_scripts = 0xF3E;
     const std::string_view name = GetNameOfBit(TypeNames, type);
     if (trigger_ & for_scripts && type != ActionType::JavaScript) ThrowError(Error::InvalidParam);
+    TakeOwn();
     const std::vector<SActionPlace> actions = List();
     const IDictionary* next = before ? &GetDictionaryOf(*before, *owner_) : nullptr;
     const auto found = std::ranges::find(actions, next, &SActionPlace::action);
@@ -78,6 +111,7 @@ ISmartPtr<IPDFAction> CActions::AddAction(std::uint32_t type, const IPDFAction* 
     CObjectStorage& storage = owner_->GetFactory();
     IDictionary* action = storage.MakeDictionary();
     action->Set("S", storage.MakeName(name));
+    owner_->GetOwner().GetCache<COwnActions>().actions.insert(action);
     IObject* reference = storage.MakeReference(action);
     if (next) {
         action->Set("Next", storage.MakeReference(found->action));

@@ -216,8 +216,14 @@ void COutlineItem::MoveTo(IOutlineItem& new_parent, const IOutlineItem* before)
     const bool is_linked = IsLinked(*old_parent, item), is_near = is_linked && old_parent == &parent;
     if (is_near && (next == &item || next == item.GetDictionary("Next"))) ThrowError(Error::InvalidParam);
     CVisitedSet<const IDictionary*> above;
-    for (const IDictionary* one = &parent; one && above.Enter(one); one = one->GetDictionary("Parent"))
-        if (one == &item) ThrowError(Error::InvalidUse);
+    const IDictionary* top = &parent;
+    for (const IDictionary* one = &parent; one && above.Enter(one); one = one->GetDictionary("Parent")) {
+        // Below one that was removed, or whose insertion was undone, nobody would find the item any more.
+        const IDictionary* outer = one->GetDictionary("Parent");
+        if (one == &item || (outer && !IsLinked(*outer, *one))) ThrowError(Error::InvalidUse);
+        top = one;
+    }
+    GetService().GetDocProps().PlaceCollection(*top);
 
     if (is_linked) Unlink(*old_parent, item);
     if (is_linked && !is_near) ChangeCount(*old_parent, -1);

@@ -84,7 +84,11 @@ public:
     ISmartPtr<IPortfolioFolder> GetFirstChild() const override { return Get("Child"); }
     ISmartPtr<IPortfolioFolder> GetNextChild(const IPortfolioFolder* previous) const override
     {
-        return previous ? GetPortfolioFolder(CheckChild(*previous).GetDictionary("Next")) : GetFirstChild();
+        if (!previous) return GetFirstChild();
+        const IDictionary& folder = GetDictionaryOf(*previous, GetObject());
+        if (folder.GetDictionary("Parent") != &GetObject()) ThrowError(Error::InvalidParam);
+        // Whoever lists thousands of folders asks for each.
+        return GetPortfolioFolder(folder.GetDictionary("Next"));
     }
     ISmartPtr<IPortfolioFolder> CreateChild(std::u16string_view name, const IPortfolioFolder* before) override;
     void RemoveChild(const IPortfolioFolder& child, bool delete_files) override;
@@ -104,6 +108,9 @@ private:
         return GetPortfolioFolder(GetObject().GetDictionary(key));
     }
     ISmartPtr<IEmbeddedFilesEx> GetFiles() const { return GetService().GetDocProps().GetEmbeddedFiles(); }
+    /// Folders that were removed still name their old parent.
+    static bool IsLinked(const IDictionary& parent, const IDictionary& folder);
+    /// Code 0x4007 for what is no child, or not any more.
     IDictionary& CheckChild(const IPortfolioFolder& child) const;
     static IDictionary* FindByName(const IDictionary& parent, std::u16string_view name);
     static void Link(IDictionary& parent, IDictionary& folder, IDictionary* before);
@@ -136,10 +143,18 @@ std::int32_t CPortfolioFolder::GetID() const
     return number ? number->GetInteger() : 0;
 }
 
+bool CPortfolioFolder::IsLinked(const IDictionary& parent, const IDictionary& folder)
+{
+    if (folder.GetDictionary("Parent") != &parent) return false;
+    const IDictionary* child = parent.GetDictionary("Child");
+    while (child && child != &folder) child = child->GetDictionary("Next");
+    return child;
+}
+
 IDictionary& CPortfolioFolder::CheckChild(const IPortfolioFolder& child) const
 {
     IDictionary& folder = GetDictionaryOf(child, GetObject());
-    if (folder.GetDictionary("Parent") != &GetObject()) ThrowError(Error::InvalidParam);
+    if (!IsLinked(GetObject(), folder)) ThrowError(Error::InvalidParam);
     return folder;
 }
 
@@ -236,12 +251,22 @@ void CPortfolioFolder::MoveTo(IPortfolioFolder& parent, const IPortfolioFolder* 
     if (IsRoot()) ThrowError(Error::InvalidUse);
     IDictionary &target = GetDictionaryOf(parent, GetObject()), &old_parent = *GetObject().GetDictionary("Parent");
     IDictionary* next = before ? &GetDictionaryOf(*before, GetObject()) : nullptr;
-    if (next && next->GetDictionary("Parent") != &target) ThrowError(Error::InvalidParam);
-    const bool is_there = &target == &old_parent && (next == &GetObject() || next == GetObject().GetDictionary("Next"));
+    if (next && !IsLinked(target, *next)) ThrowError(Error::InvalidParam);
+    // One that was removed comes back.
+    const bool is_linked = IsLinked(old_parent, GetObject());
+    const bool is_there =
+        is_linked && &target == &old_parent && (next == &GetObject() || next == GetObject().GetDictionary("Next"));
     if (is_there) ThrowError(Error::InvalidParam);
-    for (const IDictionary* above = &target; above; above = above->GetDictionary("Parent"))
-        if (above == &GetObject()) ThrowError(Error::InvalidUse);
-    Unlink(old_parent, GetObject());
+    const IDictionary* top = &target;
+    for (const IDictionary* above = &target; above; above = above->GetDictionary("Parent")) {
+        // Below one that was removed, or whose creation was undone, nobody would find the folder any more.
+        const IDictionary* outer = above->GetDictionary("Parent");
+        if (above == &GetObject() || (outer && !IsLinked(*outer, *above))) ThrowError(Error::InvalidUse);
+        top = above;
+    }
+    const IDictionary* collection = GetService().GetDocProps().GetCatalog().GetDictionary("Collection");
+    if (!collection || collection->GetDictionary("Folders") != top) ThrowError(Error::InvalidUse);
+    if (is_linked) Unlink(old_parent, GetObject());
     if (&target != &old_parent) GetObject().Set("Parent", GetFactory().MakeReference(&target));
     Link(target, GetObject(), next);
 }

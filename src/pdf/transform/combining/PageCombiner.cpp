@@ -6,6 +6,7 @@
 #include "pdf/content/copying/PageCopy.h"
 #include "pdf/content/links/Destination.h"
 #include "pdf/content/pages/Pages.h"
+#include "pdf/content/pages/UsedResources.h"
 #include "pdf/core/AnnotationTypes.h"
 #include "pdf/core/Dom.h"
 #include "pdf/core/Limits.h"
@@ -280,7 +281,9 @@ void CPDFCombiner::CopyOutline()
 
 void CPDFCombiner::CopyPage(const SPage& page)
 {
+    const bool leaves_pages = chosen_.size() < source_pages_.size();
     CopyPageEntries(*page.source, *page.target, [&](std::string_view key, IObject* value) {
+        if (key == "Resources" && leaves_pages) value = GetUsedResources(*page.source);
         return cloner_.CopyEntry(*page.source, key, value, choice_);
     });
     KeepFromInheriting(*page.target);

@@ -69,11 +69,12 @@ TEST(PageCopy, PagesOfOtherDocumentsAreCopied)
 TEST(PageCopy, PagesTakeAlongWhatTheyFindAboveThem)
 {
     const ISmartPtr<CDoc> target = LoadTree();
-    const ISmartPtr<CDoc> source = Tools::LoadPDF(Tools::MakePDF(
-        {"<</Type/Catalog/Pages 2 0 R>>",
-         "<</Type/Pages/Count 1/Kids[3 0 R]/MediaBox[0 0 9 9]/Resources<</Font<</A 4 0 R/B 4 0 "
-         "R>>/Pattern<</P<<>>>>>>>>",
-         "<</Type/Page/Parent 2 0 R/Resources<</Font<</B 5 0 R>>>>>>", "<</Above true>>", "<</Own true>>"}));
+    const ISmartPtr<CDoc> source = Tools::LoadPDF(
+        Tools::MakePDF({"<</Type/Catalog/Pages 2 0 R>>",
+                        "<</Type/Pages/Count 1/Kids[3 0 R]/MediaBox[0 0 9 9]/Resources<</Font<</A 4 0 R/B 4 0 "
+                        "R>>/Pattern<</P<<>>>>>>>>",
+                        "<</Type/Page/Parent 2 0 R/Resources<</Font<</B 5 0 R>>>>/Contents 6 0 R>>", "<</Above true>>",
+                        "<</Own true>>", Tools::MakeStreamObject("", "/A 1 Tf /B 1 Tf /P scn")}));
     target->GetPages()->InsertPageCopy(*source->GetPages()->GetPage(0), 0);
     // Each page has all that it needs for itself then.
     source->GetProperties().GetSaveOptions().linearize = true;
@@ -88,6 +89,50 @@ TEST(PageCopy, PagesTakeAlongWhatTheyFindAboveThem)
         EXPECT_TRUE(has(Resource::Font, "B", "Own"));
         EXPECT_TRUE(has(Resource::Pattern, "P", nullptr));
     }
+}
+
+// Some programs give all pages one dictionary. Who gets one page must not find the pictures of all others in it.
+TEST(PageCopy, PicturesOfOtherPagesStayBehind)
+{
+    const auto picture = [](const std::string& data) {
+        return Tools::MakeStreamObject("/Subtype/Image/Width 4/Height 1/BitsPerComponent 8/ColorSpace/DeviceGray",
+                                       data);
+    };
+    const std::string page = "<</Type/Page/Parent 2 0 R/Contents ";
+    const auto form = [](const std::string& entries, const std::string& content) {
+        return Tools::MakeStreamObject("/Subtype/Form/BBox[0 0 9 9]" + entries, content);
+    };
+    // The first page shows a picture itself, one through a form that borrows its name, and one through a form that
+    // names the dictionary of all pages as its own.
+    const std::string file = Tools::MakePDF(
+        {"<</Type/Catalog/Pages 2 0 R>>", "<</Type/Pages/Count 2/Kids[3 0 R 4 0 R]/MediaBox[0 0 9 9]/Resources 5 0 R>>",
+         page + "6 0 R>>", page + "7 0 R>>",
+         "<</XObject<</A 8 0 R/B 9 0 R/C 10 0 R/D 11 0 R/X#201 12 0 R/Y 13 0 R>>/ExtGState<</G<</SMask<</S/Alpha/G 13 "
+         "0 "
+         "R>>>>>>>>",
+         Tools::MakeStreamObject("", "/A Do /X#201 Do /G gs"), Tools::MakeStreamObject("", "/D Do"), picture("OWN1"),
+         picture("OWN2"), picture("OWN3"), picture("LEFT"), form("", "/B Do"), form("/Resources 5 0 R", "/C Do")});
+    const ISmartPtr<CDoc> source = Tools::LoadPDF(file);
+    const auto check = [](CDoc& target) {
+        const Tools::CTempFolder folder;
+        const StreamPtr saved = CreateMemoryStream();
+        target.SaveToStream(saved);
+        folder.Write("saved.pdf", Tools::ReadAll(*saved));
+        EXPECT_TRUE(folder.Run("qpdf --qdf --decode-level=all saved.pdf plain.pdf")) << folder.output;
+        const std::string plain = folder.Read("plain.pdf");
+        for (const char* own : {"OWN1", "OWN2", "OWN3"}) {
+            EXPECT_NE(plain.find(own), plain.npos) << own;
+            EXPECT_EQ(plain.find(own), plain.rfind(own)) << own;
+        }
+        EXPECT_EQ(plain.find("LEFT"), plain.npos);
+    };
+    const ISmartPtr<CDoc> copied = CDoc::Create(), shown = CDoc::Create();
+    for (int copy = 0; copy < 2; ++copy) copied->GetPages()->InsertPageCopy(*source->GetPages()->GetPage(0), 0);
+    check(*copied);
+    const auto drawing = source->GetPages()->GetPage(0)->CreateFormFromContent(0, shown.Get());
+    shown->GetPages()->AddPage()->PlaceXObject(*drawing, {}, false);
+    check(*shown);
+    EXPECT_FALSE(source->GetProperties().IsModified());
 }
 
 TEST(PageCopy, CopiesChangeEachForItself)

@@ -1,8 +1,10 @@
 #include "pdf/navigation/actions/Actions.h"
 
 #include "pdf/PDFFiles.h"
+#include "pdf/content/PagesEx.h"
 #include "pdf/core/Dom.h"
 #include "pdf/core/document/CatalogToPDFA.h"
+#include "pdf/navigation/actions/ActionKinds.h"
 
 using namespace QV;
 using namespace QV::PDF;
@@ -100,6 +102,32 @@ TEST(Actions, NewOnesFindTheirPlace)
     EXPECT_EQ(owner.GetDictionary("A")->GetNameValue("S"), "GoToDp");
     EXPECT_EQ(CodeOf([&] { clicks->AddAction(ActionType::URI, last.Get()); }), Error::InvalidParam);
     EXPECT_EQ(CodeOf([&] { CreateActionList(owner, 3); }), Error::InvalidParam);
+}
+
+// Programs let all links to one address name the same action.
+TEST(Actions, ChangeForOneLinkAlone)
+{
+    const ISmartPtr<CDoc> document = Tools::LoadPDF(
+        Tools::MakePDF({"<</Type/Catalog/Pages 2 0 R>>", "<</Type/Pages/Count 1/Kids[3 0 R]>>",
+                        "<</Type/Page/Parent 2 0 R/MediaBox[0 0 9 9]/Annots[<</Subtype/Link/Rect[0 0 1 1]/A 4 0 R>>"
+                        "<</Subtype/Link/Rect[2 2 3 3]/A 4 0 R>><</Subtype/Link/Rect[4 4 5 5]/A 4 0 R>>]>>",
+                        "<</S/URI/URI(old)>>"}));
+    IDictionary& page = document->GetPages()->GetPage(0)->GetDictionary();
+    const auto get_actions = [&](std::uint32_t link) {
+        return CreateActionList(*page.GetArray("Annots")->GetDictionary(link), ActionTrigger::MouseUp,
+                                ActionPlace::Activation);
+    };
+    const auto get_address = [&](std::uint32_t link) {
+        return QueryInterface<IActionGoToURI>(get_actions(link)->GetAction(0))->GetURI();
+    };
+    EXPECT_EQ(get_address(0), u"old");
+    EXPECT_FALSE(document->GetProperties().IsModified());
+    QueryInterface<IActionGoToURI>(get_actions(1)->GetAction(0))->SetURI(u"new");
+    get_actions(2)->AddAction(ActionType::Named);
+    EXPECT_EQ(get_address(0), u"old");
+    EXPECT_EQ(get_address(1), u"new");
+    EXPECT_EQ(get_actions(0)->GetCount(), 1u);
+    EXPECT_EQ(get_actions(2)->GetCount(), 2u);
 }
 
 TEST(Actions, TypesAreToldByAFewLetters)

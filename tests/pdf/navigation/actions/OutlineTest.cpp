@@ -215,3 +215,18 @@ TEST(Outline, ItemsLeadToPlacesByNameOrNot)
     EXPECT_EQ(CodeOf([&] { root->RemoveChild(*item); }), Error::InvalidParam);
     EXPECT_EQ(CodeOf([&] { root->SetTitle(u"Root"); }), Error::InvalidUse);
 }
+
+TEST(Outline, ItemsStayWhenTheirNewParentIsGone)
+{
+    const ISmartPtr<CDoc> document = Tools::LoadPDF(Tools::MakePageFile());
+    const ISmartPtr<IOutlineItem> root = document->GetOutlines(), item = root->InsertChild(u"Item");
+    Tools::CUndoStack undo(document->GetDOMService());
+    ISmartPtr<IOutlineItem> parent;
+    {
+        const auto transaction = undo.BeginPDFTransaction();
+        parent = root->InsertChild(u"Parent");
+    }
+    undo.Undo();
+    EXPECT_EQ(CodeOf([&] { item->MoveTo(*parent); }), Error::InvalidUse);
+    EXPECT_EQ(root->GetFirstChild(), item);
+}

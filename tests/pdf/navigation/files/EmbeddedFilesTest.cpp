@@ -257,6 +257,13 @@ TEST(EmbeddedFiles, PDFATakesWhatItsPartAllows)
             Tools::MakePDF({"<</Type/Catalog/Pages 2 0 R/Metadata 3 0 R>>", "<</Type/Pages/Count 0/Kids[]>>",
                             Tools::MakeStreamObject("/Type/Metadata/Subtype/XML", claim)});
         Attach(*files, u"SCAN.PDF", archive);
+        // Some programs name the data under the newer key alone.
+        IDictionary& data =
+            *QueryInterface<IDocObject>(files->GetFile(u"SCAN.PDF").Get())->GetObject().GetDictionary("EF");
+        if (IObject* stream = data.GetRaw("F")) {
+            data.Set("UF", stream);
+            data.Remove("F");
+        }
         Attach(*files, u"data.xml", "x");
         if (level == 0x2B) Attach(*files, u"plain.pdf", Tools::MakePageFile());
         CMessages messages(level);

@@ -179,6 +179,38 @@ TEST(Portfolio, FoldersAreArranged)
               Error::OutOfRange);
 }
 
+// One that was removed still names its parent.
+TEST(Portfolio, FoldersAreRemovedOnceAndComeBack)
+{
+    const ISmartPtr<CDoc> document = MakeDocument("/Folders<<>>");
+    const ISmartPtr<IPortfolioFolder> root = document->GetPortfolio(false)->GetRootFolder();
+    std::vector<ISmartPtr<IPortfolioFolder>> folders;
+    for (const char16_t* name : {u"A", u"B", u"C"}) folders.push_back(root->CreateChild(name, nullptr));
+    root->RemoveChild(*folders[0], false);
+    EXPECT_EQ(CodeOf([&] { root->RemoveChild(*folders[0], false); }), Error::InvalidParam);
+    EXPECT_EQ(CodeOf([&] { root->CreateChild(u"D", folders[0].Get()); }), Error::InvalidParam);
+    folders[0]->MoveTo(*root, folders[2].Get());
+    EXPECT_EQ(List(*root), "BAC");
+
+    std::mt19937 random(5);
+    for (int step = 0; step < 2000; ++step) {
+        const auto choose = [&] { return folders[random() % folders.size()]; };
+        const ISmartPtr<IPortfolioFolder> folder = choose(), parent = random() % 3 ? choose() : root;
+        const ISmartPtr<IPortfolioFolder> before = random() % 2 ? choose() : nullptr;
+        (void)CodeOf([&] {
+            if (step % 3 == 0 && folders.size() < 50)
+                folders.push_back(parent->CreateChild(FromUtf8(std::to_string(step)), before.Get()));
+            else if (step % 3 == 1)
+                folder->MoveTo(*parent, before.Get());
+            else
+                folder->GetParent()->RemoveChild(*folder, false);
+        });
+    }
+    const std::string left = List(*root);
+    EXPECT_GT(left.size(), 10u);
+    EXPECT_EQ(List(*Tools::Reopen(*document)->GetPortfolio(false)->GetRootFolder()), left);
+}
+
 TEST(Portfolio, LooksAsItIsSet)
 {
     const ISmartPtr<CDoc> document = MakeDocument("/View/Tiles/D(none)/Colors<</Background[.5 .5]>>");
