@@ -93,11 +93,20 @@ static bool IsEmptySectionBreak(const Word::CParagraph& paragraph)
            });
 }
 
+double CBodyFlow::GetRoomBeside() const
+{
+    // What tables hang out of their column by usual margins of their cells.
+    constexpr double usual = 12;
+    const double end = area_.GetRect().GetMaxX();
+    const bool is_last = end > frames_.body.GetMaxX() - usual;
+    return is_last && !is_cell_ ? std::max(frames_.page.GetMaxX() - end, usual) : usual;
+}
+
 FlowResult CBodyFlow::Place(const Word::CEntity& entity)
 {
     auto item = std::make_shared<SItem>();
     if (entity.table) {
-        item->table = std::make_shared<CTableBuilder>(entity.table, area_.GetRect().width, context_);
+        item->table = std::make_shared<CTableBuilder>(entity.table, area_.GetRect().width, GetRoomBeside(), context_);
         item->width = item->table->GetTableWidth();
         item->indent = item->table->GetIndent();
     } else if (!entity.paragraph) {

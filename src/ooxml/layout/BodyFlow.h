@@ -80,6 +80,8 @@ private:
         std::uint32_t start = 0;
     };
 
+    /// How far a table may reach out of its column at the right, where it meets neither others nor the paper's edge.
+    double GetRoomBeside() const;
     FlowResult PlaceParagraph(const ItemPtr& item);
     FlowResult PlaceTable(const ItemPtr& item);
     RenderObjectPtr TakeRows(SItem& item, double height, bool force);

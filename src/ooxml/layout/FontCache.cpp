@@ -54,17 +54,23 @@ TextFontPtr CFontCache::OpenEmbeddedFont(const Word::CFontDescription& font, Sty
     return found;
 }
 
+TextFontPtr CFontCache::FindInList(std::u16string_view names, char16_t separator, StyleWord style)
+{
+    while (!names.empty()) {
+        const std::size_t end = std::min(names.find(separator), names.size());
+        if (TextFontPtr found = FindStyledFont({std::u16string(names.substr(0, end)), style})) return found;
+        names.remove_prefix(std::min(end + 1, names.size()));
+    }
+    return nullptr;
+}
+
 TextFontPtr CFontCache::LocateDocumentFont(const SFontChoice& face)
 {
     const Word::CFontDescription* font = table_.FindFont(face.family);
     if (!font) return nullptr;
     if (TextFontPtr found = OpenEmbeddedFont(*font, face.style)) return found;
     if (TextFontPtr found = FindStyledFont(face)) return found;
-    for (std::size_t first = 0; first < font->alt_name.size();) {
-        const std::size_t end = std::min(font->alt_name.find(u',', first), font->alt_name.size());
-        if (TextFontPtr found = FindStyledFont({font->alt_name.substr(first, end - first), face.style})) return found;
-        first = end + 1;
-    }
+    if (TextFontPtr found = FindInList(font->alt_name, u',', face.style)) return found;
     // One that begins with 0 says nothing.
     if (!font->panose || !font->panose->front()) return nullptr;
     const SFontStream file = CApp::Instance().GetSystemFontStreamEx(*font->panose);
@@ -87,7 +93,8 @@ TextFontPtr CFontCache::SelectRunFont(const Word::CRunProperties& properties)
     const SFontChoice face{has_name ? *properties.fonts->high_ansi : u"Arial",
                            MakeSimpleStyle(bold.value_or(false), italic.value_or(false))};
     if (TextFontPtr found = FindDocumentFont(face)) return found;
-    if (TextFontPtr found = FindStyledFont(face)) return found;
+    // What came from web pages names several.
+    if (TextFontPtr found = FindInList(face.family, u';', face.style)) return found;
     return FindOnce(styled_fonts_, {u"\u0001", face.style}, [&] {
         return CTextFont::FromFace({u"Arial", face.style});
     });

@@ -32,6 +32,8 @@ public:
     Content::CRichContent& GetScratch() { return *scratch_; }
 
 private:
+    /// The first one of some names that is there.
+    Content::TextFontPtr FindInList(std::u16string_view names, char16_t separator, StyleWord style);
     Content::TextFontPtr LocateDocumentFont(const SFontChoice& face);
     Content::TextFontPtr OpenEmbeddedFont(const Word::CFontDescription& font, StyleWord style) const;
 

@@ -22,10 +22,37 @@ static std::vector<double> MakeEdges(const std::vector<double>& grid, double wid
     return edges;
 }
 
-CTableBuilder::CTableBuilder(std::shared_ptr<const Word::CTable> table, double width, SLayoutContext& context)
+/// Up to the last cell that isn't empty.
+static std::size_t CountShownColumns(const Word::CTable& table)
+{
+    const auto is_shown = [](const Word::CEntity& entity) {
+        return entity.table || !entity.paragraph->content.empty();
+    };
+    std::size_t shown = 0;
+    for (const Word::CRow& row : table.rows) {
+        std::size_t column = row.GetGridBefore();
+        for (const Word::CCell& cell : row.cells) {
+            column += cell.GetSpan();
+            if (std::ranges::any_of(cell.content, is_shown)) shown = std::max(shown, column);
+        }
+    }
+    return shown;
+}
+
+static CTableFrame MakeFrame(const Word::CTable& table, double width, double room, const SLayoutContext& context)
+{
+    CTableFrame frame{context.resolver.ResolveTableProperties(table.properties), MakeEdges(table.grid, width)};
+    const double indent = frame.properties.indentation.value_or(0);
+    const double shown = frame.edges[std::min(CountShownColumns(table), frame.edges.size() - 1)];
+    if (shown + indent > width + room && shown > 0)
+        for (double& edge : frame.edges) edge *= std::max(width - std::max(indent, 0.0), 1.0) / shown;
+    return frame;
+}
+
+CTableBuilder::CTableBuilder(std::shared_ptr<const Word::CTable> table, double width, double room,
+                             SLayoutContext& context)
     : table_(std::move(table)),
-      frame_(std::make_shared<const CTableFrame>(
-          CTableFrame{context.resolver.ResolveTableProperties(table_->properties), MakeEdges(table_->grid, width)})),
+      frame_(std::make_shared<const CTableFrame>(MakeFrame(*table_, width, room, context))),
       context_(context)
 {}
 

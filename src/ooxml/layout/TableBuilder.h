@@ -12,8 +12,9 @@ struct CTableFrame;
 /// Keeps the rows that don't fit until the next page asks for them: a row is laid out once, as its lists count on.
 class CTableBuilder {
 public:
-    /// `width`: of the column or the cell that the table stands in. The context must outlive the builder.
-    CTableBuilder(std::shared_ptr<const Word::CTable> table, double width, SLayoutContext& context);
+    /// `width`: of the column or the cell that the table stands in. `room`: how far its words may reach beyond that;
+    /// wider tables become as wide as their column. The context must outlive the builder.
+    CTableBuilder(std::shared_ptr<const Word::CTable> table, double width, double room, SLayoutContext& context);
 
     double GetTableWidth() const;
     /// From the left edge of its column.

@@ -116,20 +116,32 @@ double GetOffset(const XML::Node& position)
     return double(ParseNumber<std::int32_t>(std::string_view(text).substr(first)).value_or(0)) / 12700.0;
 }
 
+/// Places in parts of the page are an alternative to lengths, which older programs know.
+const XML::Node* FindPosition(const XML::Node& anchor, std::u16string_view name)
+{
+    if (const XML::Node* position = FindChild(&anchor, name, DrawingNamespace)) return position;
+    for (const XML::Node& child : CElements(&anchor)) {
+        if (child.GetLocalName() != u"AlternateContent") continue;
+        if (const XML::Node* position = FindChild(FindChild(&child, u"Fallback"), name, DrawingNamespace))
+            return position;
+    }
+    return nullptr;
+}
+
 void ReadPosition(CDrawing& drawing, const XML::Node& anchor)
 {
     if (IsTrueValue(GetAttribute(&anchor, u"simplePos").value_or(u""))) {
         const XML::Node* place = FindChild(&anchor, u"simplePos", DrawingNamespace);
         drawing.simple_position = qv_point{GetLength(place, u"x"), GetLength(place, u"y")};
     }
-    if (const XML::Node* across = FindChild(&anchor, u"positionH", DrawingNamespace)) {
+    if (const XML::Node* across = FindPosition(anchor, u"positionH")) {
         if (const auto align = GetChildText(*across, u"align"))
             drawing.horizontal_align = ParseWord<HorizontalAlign>(*align, horizontal_aligns, HorizontalAlign::Inside);
         drawing.horizontal_frame = ParseWord<HorizontalFrame>(GetAttribute(across, u"relativeFrom").value_or(u""),
                                                               horizontal_frames, HorizontalFrame::Character);
         drawing.offset.x = GetOffset(*across);
     }
-    if (const XML::Node* down = FindChild(&anchor, u"positionV", DrawingNamespace)) {
+    if (const XML::Node* down = FindPosition(anchor, u"positionV")) {
         if (const auto align = GetChildText(*down, u"align"))
             drawing.vertical_align = ParseWord<VerticalAlign>(*align, vertical_aligns, VerticalAlign::Inside);
         drawing.vertical_frame = ParseWord<VerticalFrame>(GetAttribute(down, u"relativeFrom").value_or(u""),

@@ -245,6 +245,26 @@ TEST(WordLayouter, CellsAreAsHighAsTheirPictures)
     EXPECT_GT(texts[3].place.y, texts[2].place.y + 70);
 }
 
+TEST(WordLayouter, WideTablesKeepTheirWordsOnThePage)
+{
+    const auto table = [](const std::string& width, const std::string& first, const std::string& second) {
+        const std::string column = "<w:gridCol w:w=\"" + width + "\"/>";
+        return "<w:tbl><w:tblGrid>" + column + column + "</w:tblGrid><w:tr><w:tc>" + first + "</w:tc><w:tc>" + second +
+               "</w:tc></w:tr></w:tbl>";
+    };
+    const std::string word = MakeStyled("", Write("word"));
+    const auto get_second = [&](const std::string& body) {
+        return CPages(Tools::MakeWordFile(body)).GetTexts().at(1).place.x;
+    };
+    EXPECT_NEAR(get_second(table("5000", word, word)), 72 + 250, 0.01);
+    // Beyond the paper each column takes half of the text's width.
+    EXPECT_NEAR(get_second(table("9000", word, word)), 72 + 234, 0.01);
+    // A second column that shows nothing may be out of sight.
+    EXPECT_NEAR(get_second(table("9000", word + word, "<w:p/>")), 72, 0.01);
+    // Within a cell nothing is wider than that.
+    EXPECT_NEAR(get_second(table("4000", table("4000", word, word), word)), 72 + 100, 0.01);
+}
+
 TEST(WordLayouter, LinksLeadToTheirBookmarks)
 {
     const CPages pages(Tools::MakeWordFile(

@@ -208,6 +208,21 @@ TEST_F(WordReader, HeadersAreThoseOfTheNearestSectionThatHasTheirKind)
     EXPECT_EQ(reader->GetHeader(2, 7)->part, "word/h2.xml");
 }
 
+TEST_F(WordReader, PlacesOfDrawingsMayHaveAlternatives)
+{
+    Open(Tools::MakeWordFile(
+        "<w:p>" +
+        MakeRun(
+            "<w:drawing><wp:anchor><mc:AlternateContent><mc:Choice><wp:positionH relativeFrom=\"page\"/></mc:Choice>"
+            "<mc:Fallback><wp:positionH relativeFrom=\"page\"><wp:posOffset>127000</wp:posOffset></wp:positionH>"
+            "</mc:Fallback></mc:AlternateContent></wp:anchor></w:drawing>") +
+        "</w:p>"));
+    const CEntity entity = reader->GetNextEntity();
+    const auto& drawing = std::get<std::shared_ptr<const CDrawing>>(entity.paragraph->content[0].content);
+    EXPECT_EQ(drawing->horizontal_frame, HorizontalFrame::Page);
+    EXPECT_EQ(drawing->offset.x, 10);
+}
+
 TEST_F(WordReader, GridsAreAsWideAsTheWidestRow)
 {
     const auto cell = [](const std::string& properties) {
