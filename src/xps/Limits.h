@@ -22,6 +22,10 @@ constexpr std::uint32_t NestedMasks = 20;
 constexpr std::uint64_t VisualSteps = 4'000'000;
 constexpr double PixelsOfStep = 256;
 
+/// Pixels of pictures that stand on a new page for what markup has no words for. Beyond it, one picture of the whole page
+/// is better.
+constexpr std::uint64_t DrawnPixels = 64 << 20;
+
 /// Pieces of a signature file that it may sign one by one, and certificates that come with it.
 constexpr std::size_t SignedElements = 100;
 constexpr std::size_t Certificates = 100;

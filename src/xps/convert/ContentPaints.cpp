@@ -166,16 +166,14 @@ void CContentToMarkup::PaintShading(IDictionary& shading)
 
 std::optional<SMarkupPicture> CContentToMarkup::DrawPicture(const qv_rect& area, const DrawContent& draw)
 {
-    // With more of them, one picture of the page is better.
-    constexpr std::uint32_t most = 300;
     const qv_matrix& base = pattern_bases_.back();
-    if (!base.IsInvertible() || ++pictures_ > most) return std::nullopt;
+    if (!base.IsInvertible()) return std::nullopt;
     // The painter takes what it begins with for the place of patterns.
     const qv_matrix to_base = base.GetInverse();
     GraphicsState state = walker_.GetState();
     state.matrix = state.matrix * to_base;
     state.soft_mask_matrix = state.soft_mask_matrix * to_base;
-    return parts_.DrawPicture(area, base, [&](Graphics::CContentPainter& painter) { draw(painter, state); });
+    return parts_.DrawPicture(area, base, pixels_, [&](Graphics::CContentPainter& painter) { draw(painter, state); });
 }
 
 void CContentToMarkup::AddPicture(const qv_rect& bounds, float alpha, const DrawContent& draw)

@@ -3,6 +3,7 @@
 
 #include "pdf/content/interpreter/GlyphOutlines.h"
 #include "pdf/content/interpreter/PathReceiver.h"
+#include "xps/Limits.h"
 #include "xps/convert/PartsFromPDF.h"
 
 namespace QV::XPS {
@@ -108,7 +109,7 @@ private:
     /// Where patterns are anchored: the space in which each form, or the content itself, began.
     std::vector<qv_matrix> pattern_bases_;
     std::vector<qv_rect> missed_;
-    std::uint32_t pictures_ = 0;
+    CStepBudget pixels_{Limits::DrawnPixels};
     /// What each letter that is a drawing covers.
     std::unordered_map<const PDF::IDictionary*, qv_rect> glyph_boxes_;
 

@@ -6,7 +6,6 @@
 #include "pdf/content/xoforms/ContentCache.h"
 #include "pdf/core/objects/DocObject.h"
 #include "pdf/core/objects/ValueConversions.h"
-#include "xps/Limits.h"
 #include "xps/convert/ContentToMarkup.h"
 
 namespace QV::XPS {

@@ -239,14 +239,18 @@ CPartsFromPDF::SImage CPartsFromPDF::PaintImage(PDF::IStreamObject& image, const
     return PDF::IsStencil(image) ? SImage{{}, part} : SImage{part, {}};
 }
 
-SMarkupPicture CPartsFromPDF::DrawPicture(const qv_rect& area, const qv_matrix& matrix,
-                                          const std::function<void(Graphics::CContentPainter&)>& draw)
+std::optional<SMarkupPicture> CPartsFromPDF::DrawPicture(const qv_rect& area, const qv_matrix& matrix,
+                                                         CStepBudget& pixels,
+                                                         const std::function<void(Graphics::CContentPainter&)>& draw)
 {
     constexpr double most_dots = 300, most_pixels = 1 << 22, longest_side = 16000;
     const double scale = std::min({most_dots / 96, std::sqrt(most_pixels / std::max(area.width * area.height, 1e-9)),
                                    longest_side / std::max({area.width, area.height, 1e-9})});
     const double columns = std::max(std::ceil(area.width * scale), 1.0),
                  rows = std::max(std::ceil(area.height * scale), 1.0);
+    // Small ones cost something, too.
+    constexpr std::uint64_t least = 1 << 14;
+    if (!pixels.TryTake(std::max(std::uint64_t(columns * rows), least))) return std::nullopt;
     const qv_matrix to_pixels =
         qv_matrix::Translation(-area.x, -area.y) * qv_matrix::Scaling(columns / area.width, rows / area.height);
     const auto context = Graphics::CBitmapContext::Create(std::uint32_t(columns), std::uint32_t(rows), {96, 96}, false);
@@ -254,7 +258,8 @@ SMarkupPicture CPartsFromPDF::DrawPicture(const qv_rect& area, const qv_matrix& 
         Graphics::CContentPainter painter(context->GetTarget(), service_, matrix * to_pixels);
         draw(painter);
     }
-    return {AddPicture(context->CreateBitmapData(false)), {area.width, 0, 0, -area.height, area.x, area.GetMaxY()}};
+    return SMarkupPicture{AddPicture(context->CreateBitmapData(false)),
+                          {area.width, 0, 0, -area.height, area.x, area.GetMaxY()}};
 }
 
 } // namespace QV::XPS

@@ -17,8 +17,8 @@ public:
     CPartsFromPDF(const CPartsFromPDF&) = delete;
     CPartsFromPDF& operator=(const CPartsFromPDF&) = delete;
 
-    /// For a page whose markup is written anew, perhaps again and again: what its fonts and pictures hold needs no other
-    /// parts, and new fonts are whole, since they serve the next edit, too.
+    /// For a page whose markup is written anew, perhaps again and again: what its fonts and pictures hold needs no
+    /// other parts, and new fonts are whole, since they serve the next edit, too.
     void ContinuePage(CPage& page);
 
     PDF::IDOMService& GetService() const { return service_; }
@@ -47,9 +47,10 @@ public:
     /// Answers the name of the part.
     std::string AddPicture(const ISmartPtr<Graphics::IBitmapData>& pixels);
     const SImage& GetImage(PDF::IStreamObject& image, const PDF::Content::GraphicsState& state);
-    /// Draws what markup has no words for into a picture of this area, which lies on the page.
-    SMarkupPicture DrawPicture(const qv_rect& area, const qv_matrix& matrix,
-                               const std::function<void(Graphics::CContentPainter&)>& draw);
+    /// Draws what markup has no words for into a picture of this area, which lies on the page. It takes its pixels from
+    /// the budget; nothing when there are too few.
+    std::optional<SMarkupPicture> DrawPicture(const qv_rect& area, const qv_matrix& matrix, CStepBudget& pixels,
+                                              const std::function<void(Graphics::CContentPainter&)>& draw);
 
     // Drawings
 

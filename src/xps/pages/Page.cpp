@@ -57,7 +57,12 @@ ISmartPtr<OPC::XmlPart> CPage::GetXmlPart()
 void CPage::Unload()
 {
     if (!part_) return;
-    GetResources().GetPackage().FlushPart(*part_, false);
+    OPC::Package& parts = GetResources().GetPackage();
+    const ISmartPtr<OPC::RelsPart> relationships = part_->IsModified() ? part_->GetRelsPart(false) : nullptr;
+    parts.FlushPart(*part_, false);
+    // They would stay in memory until the package is saved.
+    if (const auto part = relationships ? parts.GetXmlPart(relationships->GetName()) : nullptr)
+        parts.FlushPart(*part, false);
     part_ = nullptr;
 }
 
