@@ -87,6 +87,7 @@ void CContentWalk::LayoutCell(CTCell& cell, double width)
     }
     FlushLine(*boxes_[outer_boxes]);
     boxes_.resize(outer_boxes);
+    cell.CloseFilling();
 }
 
 void CContentWalk::AddTable(const TablePtr& table, CXHTMLPlaceContext& context)

@@ -191,6 +191,14 @@ void CXHTMLPlaceContext::AddRule(const StylePtr& style)
 
 // Places
 
+void CXHTMLPlaceContext::CloseFilling()
+{
+    element_ = nullptr;
+    blocks_ = {};
+    pending_ = {};
+    bands_ = CFlowBands({});
+}
+
 qv_size CXHTMLPlaceContext::Finish()
 {
     qv_size size(width_, 0);

@@ -55,7 +55,9 @@ public:
     bool IsBlockStart() const { return is_block_start_; }
     void ClearBlockStart() { is_block_start_ = false; }
 
-    /// Ends the filling. Answers the outer size, which the rectangle gets, too.
+    /// Nothing comes any more: drops what only the filling needs. Tables may have many thousands of these.
+    void CloseFilling();
+    /// Gives all of it a place. Answers the outer size, which the rectangle gets, too.
     qv_size Finish();
 
     // CPlacedObject

@@ -125,6 +125,13 @@ HTMLObjectPtr CTCell::TakeContent()
     return item;
 }
 
+void CTCell::CloseFilling()
+{
+    element_ = nullptr;
+    open_elements_ = {};
+    if (context_) context_->CloseFilling();
+}
+
 const PlaceContextPtr& CTCell::OpenContext(double width)
 {
     if (!context_) context_ = MakeRef<CXHTMLPlaceContext>(width, style_, element_);

@@ -28,6 +28,9 @@ public:
     /// twice, open and closed. Null at the end; each item comes once.
     HTMLObjectPtr TakeContent();
 
+    /// All of its content stands in its context. It has no element from then on.
+    void CloseFilling();
+
     /// Where its content is laid out; null until `OpenContext`.
     const PlaceContextPtr& GetContext() const { return context_; }
     const PlaceContextPtr& OpenContext(double width);
