@@ -51,6 +51,33 @@ void CContentWalk::MarkCell(const CTCell& cell, CXHTMLPlaceContext& context)
     }
 }
 
+bool CContentWalk::BeginsPage(const CBaseHTMLObject& item) const
+{
+    if (!settings_.fill_pages || depth_ != 1 || boxes_.size() != 1) return false;
+    if (item.GetObjectType() != ObjectType::Entity) return is_page_over_;
+    const auto& element = static_cast<const CEntity&>(item);
+    if (element.IsClosed()) return false;
+    if (element.GetElementKind() == ElementKind::Text)
+        return is_page_over_ && element.GetText().find_first_not_of(u" \r") != std::u16string::npos;
+    const IStyle& style = *element.GetStyle();
+    const bool is_in_flow = element.IsBlockDisplay() && style.GetFloat() == FloatSide::None &&
+                            style.GetPosition() != Position::Absolute && style.GetPosition() != Position::Fixed;
+    return is_page_over_ || (is_in_flow && style.GetPageBreakBefore() == PageBreak::Always);
+}
+
+void CContentWalk::BeginPage(CTCell& cell, double width)
+{
+    const bool keeps_margin = std::exchange(is_page_over_, false);
+    FlushLine(*boxes_.front());
+    if (!boxes_.front()->HasLines()) return;
+    const auto next = MakeRef<CXHTMLPlaceContext>(width, cell.GetStylePtr(), cell.GetElement());
+    if (!next->GoOnFrom(*boxes_.front(), keeps_margin)) return;
+    is_stopped_ = !settings_.fill_pages();
+    if (is_stopped_) return;
+    cell.SetContext(next);
+    boxes_.front() = next;
+}
+
 void CContentWalk::LayoutCell(CTCell& cell, double width)
 {
     const CDepthGuard guard(depth_, Limits::Depth);
@@ -59,12 +86,13 @@ void CContentWalk::LayoutCell(CTCell& cell, double width)
     MarkCell(cell, *boxes_.back());
     // Tables that are too deep aren't any more: their cells follow each other.
     std::vector<CellPtr> cells{CellPtr(&cell)};
-    while (!cells.empty()) {
+    while (!cells.empty() && !is_stopped_) {
         const HTMLObjectPtr item = cells.back()->TakeContent();
         if (!item) {
             cells.pop_back();
             continue;
         }
+        if (BeginsPage(*item)) BeginPage(cell, width);
         CXHTMLPlaceContext& box = *boxes_.back();
         const auto element = QueryInterface<CEntity>(item);
         const bool is_box_end = element && boxes_.size() > outer_boxes + 1 && box.GetElement() == element;
@@ -196,6 +224,8 @@ bool CContentWalk::PassBlock(const EntityPtr& element, CXHTMLPlaceContext& conte
     if (element->IsClosedContainer()) {
         PassList(*element, context);
         context.CloseBlock();
+        if (element->GetStyle()->GetPageBreakAfter() == PageBreak::Always && depth_ == 1 && boxes_.size() == 1)
+            is_page_over_ = true;
         return true;
     }
     if (element->IsOpenContainer()) {

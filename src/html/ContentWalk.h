@@ -11,6 +11,8 @@
 
 #include <vector>
 
+#include <functional>
+
 namespace QV::XHTML {
 
 /// Fills the cells of a table with their content, and those of all tables inside. The body of a page is a table, too.
@@ -26,6 +28,9 @@ public:
         std::u16string link_attribute = u"href";
         /// Of parts of books whose links are places in the source; null for all others.
         const CHTMLDocument* source = nullptr;
+        /// Makes pages of what the body has so far, when a new one begins: the first ones of a long book are there long
+        /// before the last. False when no more are wanted. May be empty.
+        std::function<bool()> fill_pages{};
     };
 
     /// `body` gets what stands anywhere on the page.
@@ -47,6 +52,9 @@ private:
     void FlushLine(CXHTMLPlaceContext& context) { context.FlushLine(BreaksLines()); }
 
     void LayoutCell(CTCell& cell, double width);
+    /// The style sheets want a new page for what comes next in the body.
+    bool BeginsPage(const CBaseHTMLObject& item) const;
+    void BeginPage(CTCell& cell, double width);
     /// What links name in front of a cell: itself, its row, its table.
     void MarkCell(const CTCell& cell, CXHTMLPlaceContext& context);
     void AddTable(const TablePtr& table, CXHTMLPlaceContext& context);
@@ -85,6 +93,9 @@ private:
     /// Regions with a flow of their own that are being filled, one in the other.
     std::vector<PlaceContextPtr> boxes_;
     std::uint32_t depth_ = 0;
+    /// A block of the body has ended its page.
+    bool is_page_over_ = false;
+    bool is_stopped_ = false;
     CStepBudget added_text_;
 };
 

@@ -157,6 +157,12 @@ CRichCollection* CTextLayouter::NextPage(CImportProps& props)
     return &column.GetChildList();
 }
 
+CRichCollection& CTextLayouter::GetLastColumn() const
+{
+    const auto& objects = document_.GetPageContent(document_.GetPageCount() - 1)->GetCollection().GetList();
+    return static_cast<CRichGroup&>(*objects.back()).GetChildList();
+}
+
 void CTextLayouter::DrawPageBackground(CRichContent& page, const qv_size& size)
 {
     const float opacity = background_.ToRGBA().GetFloats()[3];

@@ -23,6 +23,8 @@ public:
 protected:
     /// Where the next column goes, on a new page if need be. Null when the loader wants no more pages.
     Content::CRichCollection* NextPage(CImportProps& props);
+    /// The one that it has given last.
+    Content::CRichCollection& GetLastColumn() const;
     void DrawPageBackground(Content::CRichContent& page, const qv_size& size);
     /// What is too wide ends at the edge of its column. Counts for all pages from `first_page` on.
     void ClipColumns(const CImportProps& props, std::uint32_t first_page);

@@ -51,15 +51,15 @@ void CXHTMLLayouter::SetLoader(ILoadProvider* loader)
 void CXHTMLLayouter::LayoutHtml(const StreamPtr& stream, const CImportProps& host_props, ILoadProvider* loader,
                                 std::uint32_t code_page)
 {
-    const CImportProps props = WithLines(host_props);
     SetLoader(loader);
+    SPages pages(WithLines(host_props), document_.GetPageCount(), stream->GetSize());
     // Pages need a lot of memory, and nothing of the source any more.
-    if (const TablePtr body = LayoutMarkup(*stream, props, code_page)) Paginate(*body, props, stream->GetSize());
+    if (const TablePtr body = LayoutMarkup(*stream, pages, code_page)) FinishPages(*body, pages);
 }
 
-CXHTMLLayouter::TablePtr CXHTMLLayouter::LayoutMarkup(IStream& stream, const CImportProps& props,
-                                                      std::uint32_t code_page)
+CXHTMLLayouter::TablePtr CXHTMLLayouter::LayoutMarkup(IStream& stream, SPages& pages, std::uint32_t code_page)
 {
+    const CImportProps& props = pages.props;
     const auto book = MakeRef<XML::Document>();
     CHTMLDocument page;
     if (layout_flags_ & LayoutFlag::XML) {
@@ -73,7 +73,7 @@ CXHTMLLayouter::TablePtr CXHTMLLayouter::LayoutMarkup(IStream& stream, const CIm
     CXHTMLProvider provider(root, MakeRef<CXHTMLStyle>(props, GetStyleOptions(props, layout_flags_)), default_rules_,
                             &source_);
     const TablePtr body = StartDocument(provider, props);
-    if (body) LayoutContent(*body, props, layout_flags_ & LayoutFlag::XML ? nullptr : &page);
+    if (body) LayoutContent(*body, props, layout_flags_ & LayoutFlag::XML ? nullptr : &page, &pages);
     return body;
 }
 
@@ -93,8 +93,9 @@ void CXHTMLLayouter::LayoutFB2(const StreamPtr& stream, const CImportProps& host
     const EntityPtr first = provider.NextEntity();
     if (!first) return;
     const TablePtr body = provider.BuildTable(first, nullptr);
-    LayoutContent(*body, props, nullptr);
-    Paginate(*body, props, stream->GetSize());
+    SPages pages(props, document_.GetPageCount(), stream->GetSize());
+    LayoutContent(*body, props, nullptr, &pages);
+    FinishPages(*body, pages);
 }
 
 ISmartPtr<CRichContent> CXHTMLLayouter::LayoutFragment(XML::Node& root, const CImportProps& props)
@@ -103,7 +104,7 @@ ISmartPtr<CRichContent> CXHTMLLayouter::LayoutFragment(XML::Node& root, const CI
     CXHTMLProvider provider(&root, MakeRef<CXHTMLStyle>(props), default_rules_, &source_);
     const TablePtr body = StartDocument(provider, props);
     if (!body) return nullptr;
-    LayoutContent(*body, props, nullptr);
+    LayoutContent(*body, props, nullptr, nullptr);
     body->LayoutRows(0);
     const std::uint32_t number = document_.GetPageCount();
     const ISmartPtr<CRichContent> page = document_.AddPage(props.GetPageWidth(), props.GetPageHeight(), true);
@@ -141,7 +142,7 @@ void CXHTMLLayouter::RegisterDocument(std::u16string_view title, const CImportPr
     if (props.HasFlag(ImportFlag::TitleOutline)) document_.GetOutline().AddChild(title).SetLocalLink(place, id);
 }
 
-void CXHTMLLayouter::LayoutContent(CTable& body, const CImportProps& props, const CHTMLDocument* source)
+void CXHTMLLayouter::LayoutContent(CTable& body, const CImportProps& props, const CHTMLDocument* source, SPages* pages)
 {
     CContentWalk::SSettings settings;
     settings.import_flags = props.GetFlags();
@@ -149,28 +150,47 @@ void CXHTMLLayouter::LayoutContent(CTable& body, const CImportProps& props, cons
     settings.size = props.GetColumnSize();
     settings.link_attribute = link_attribute_;
     settings.source = layout_flags_ & LayoutFlag::MOBI ? source : nullptr;
+    if (pages) settings.fill_pages = [&, pages] { return FillPages(body, *pages); };
     CContentWalk(source_, GetScratch(), body, std::move(settings)).LayoutTable(body, props.GetColumnWidth());
 }
 
-void CXHTMLLayouter::Paginate(CTable& body, const CImportProps& host_props, std::uint64_t source_size)
+CXHTMLLayouter::SPages::SPages(const CImportProps& import_props, std::uint32_t first, std::uint64_t source_size)
+    : props(import_props),
+      next(import_props),
+      first_page(first),
+      columns(Limits::SparePages + source_size / Limits::BytesOfPage)
+{}
+
+bool CXHTMLLayouter::FillPages(CTable& body, SPages& pages)
 {
-    body.LayoutRows(host_props.GetContentHeight());
-    CImportProps props = host_props;
-    const std::uint32_t first_page = document_.GetPageCount();
-    CStepBudget columns(Limits::SparePages + source_size / Limits::BytesOfPage);
-    double taken = 0;
+    body.LayoutRows(pages.props.GetContentHeight());
+    const CXHTMLPlaceContext& content = *body.GetCells().front()->GetContext();
+    const bool goes_on = document_.GetPageCount() > pages.first_page;
+    // The margin of the body is that of the first page.
+    double taken = goes_on ? body.GetTopInset() + content.GetSkippedTop() : 0;
+    const bool has_content = content.GetRect().height > 0;
     for (PlaceState state = PlaceState::Part; state == PlaceState::Part;) {
-        columns.Take();
-        SPageArea page{props.GetColumnRect(props.IsFirstColumn()), *this};
-        CRichCollection* target = NextPage(props);
-        if (!target) break;
+        pages.columns.Take();
+        SPageArea page{pages.props.GetColumnRect(pages.next.IsFirstColumn()), *this};
+        // Places that links lead to need no page of their own.
+        CRichCollection* target = goes_on && !has_content ? &GetLastColumn() : NextPage(pages.next);
+        if (!target) {
+            pages.are_enough = true;
+            return false;
+        }
         page_has_content_ = false;
         // All lines of a page share their styles.
         const CCopyScope scope(target->GetRootContent(), {});
         state = body.Place(*target, {page.area.x, page.area.y - taken}, page);
         taken += page.cut && *page.cut > page.area.y ? *page.cut - page.area.y : page.area.height;
     }
-    ClipColumns(host_props, first_page);
+    return true;
+}
+
+void CXHTMLLayouter::FinishPages(CTable& body, SPages& pages)
+{
+    if (!pages.are_enough) FillPages(body, pages);
+    ClipColumns(pages.props, pages.first_page);
 }
 
 // What the content tells

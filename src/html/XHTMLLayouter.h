@@ -32,6 +32,18 @@ public:
 private:
     using TablePtr = ISmartPtr<CTable>;
 
+    /// Those of one source.
+    struct SPages {
+        SPages(const CImportProps& import_props, std::uint32_t first, std::uint64_t source_size);
+
+        const CImportProps props;
+        /// Knows the column that comes next.
+        CImportProps next;
+        const std::uint32_t first_page;
+        CStepBudget columns;
+        bool are_enough = false;
+    };
+
     // ILayouter
 
     void AddLink(const qv_rect& area, std::u16string_view link) override;
@@ -42,12 +54,15 @@ private:
 
     void SetLoader(ILoadProvider* loader);
     /// Null for a page without content.
-    TablePtr LayoutMarkup(IStream& stream, const CImportProps& props, std::uint32_t code_page);
+    TablePtr LayoutMarkup(IStream& stream, SPages& pages, std::uint32_t code_page);
     /// The body of the page as a table with its content; null without any.
     TablePtr StartDocument(CXHTMLProvider& provider, const CImportProps& props);
     void RegisterDocument(std::u16string_view title, const CImportProps& props);
-    void LayoutContent(CTable& body, const CImportProps& props, const CHTMLDocument* source);
-    void Paginate(CTable& body, const CImportProps& props, std::uint64_t source_size);
+    /// With `pages` these are filled as soon as one has to end; the last ones are left to the caller.
+    void LayoutContent(CTable& body, const CImportProps& props, const CHTMLDocument* source, SPages* pages);
+    /// From a new page, or column, on. False when the host wants no more.
+    bool FillPages(CTable& body, SPages& pages);
+    void FinishPages(CTable& body, SPages& pages);
 
     void PlaceDrawing(const ISmartPtr<PDF::IXOForm>& form, const CImportProps& props, double resolution = 72);
     /// On a page of its size or in the next column, by the import flags. False when no more pages are wanted.

@@ -17,7 +17,11 @@ namespace {
 /// Says what the page is called, and how many pages there may be.
 class CNamingLoader final : public IDocLoader {
 public:
-    StreamPtr OpenFile(std::u16string_view, std::u16string_view) override { return nullptr; }
+    StreamPtr OpenFile(std::u16string_view path, std::u16string_view) override
+    {
+        events += u" " + std::u16string(path);
+        return nullptr;
+    }
     ILoadProvider* FindFile(std::u16string_view) override { return nullptr; }
     std::u16string GetDocumentPath() const override { return u"\\\\qv\\book\\one.html"; }
     std::u16string GetDocumentId() const override { return u"one"; }
@@ -26,8 +30,14 @@ public:
         links += u" " + std::u16string(path);
         return true;
     }
-    bool Continue(std::uint32_t count) override { return count < most; }
+    bool Continue(std::uint32_t count) override
+    {
+        events += u" page";
+        return count < most;
+    }
 
+    /// Files and pages, as they were asked for.
+    std::u16string events;
     std::u16string links;
     std::uint32_t most = 100;
 };
@@ -113,6 +123,21 @@ TEST_F(WebPageTest, PagesEndWhereTheHostWants)
     Import("<p>Title<p style='page-break-before:always'>next" + lines);
     EXPECT_EQ(GetText(2), "Title");
     EXPECT_EQ(GetText(3).substr(0, 4), "next");
+}
+
+TEST_F(WebPageTest, FirstPagesAreThereBeforeTheLastAreLaidOut)
+{
+    CNamingLoader loader;
+    document->SetLoader(&loader);
+    document->SetPageSetup({0, 0, 0, 0, 200, 200}, -1);
+    Import("<div>a<p style='page-break-after:always' id=x>b</p> <img src=1>c<h1 style='page-break-before:always'>"
+           "<img src=2>d</h1><div style='border:1px solid'>e<p style='page-break-before:always'><img src=3>f</div>"
+           "<p style='page-break-after:always'>g</p><a name=end></a></div><a href='#end'></a>",
+           ImportFlag::IdTargets);
+    EXPECT_EQ(loader.events, u" page 1 page 2 3 page page");
+    ASSERT_EQ(document->GetPageCount(), 4u) << "no empty one at the end";
+    const char* const texts[] = {"a\nb", "c", "d\ne", "f\ng"};
+    for (std::uint32_t page = 0; page < 4; ++page) EXPECT_EQ(GetText(page), texts[page]);
 }
 
 TEST_F(WebPageTest, FragmentsAreOnePageAsLongAsTheyNeed)

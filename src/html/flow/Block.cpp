@@ -21,6 +21,12 @@ CXHTMLBlock* AsBlock(const HTMLObjectPtr& child)
 
 } // namespace
 
+bool CXHTMLBlock::IsPlain() const
+{
+    return !HasDecoration(*style_, false, false) && style_->GetPaddingTop(width_) <= 0 &&
+           style_->GetPosition() != Position::Relative && (!anchor_ || anchor_->GetLink().empty());
+}
+
 void CXHTMLBlock::KeepRoom(double least)
 {
     const double insets = GetLeftInset() + GetRightInset();

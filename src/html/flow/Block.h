@@ -34,6 +34,8 @@ public:
     double GetWidth() const { return width_; }
     bool IsInBody() const { return is_in_body_; }
     void MarkAsRule() { role_ = Role::Rule; }
+    /// Nobody sees whether it is one block or two: it has no look, and is no link.
+    bool IsPlain() const;
     /// For one that lies deep in others, before anything is in it: its insets leave so much for the content.
     void KeepRoom(double least);
 

@@ -60,6 +60,7 @@ void CXHTMLPlaceContext::CloseLine(const LinePtr& line)
     GetBlock().Add(line);
     const double height = line->GetHeight();
     if (height <= 0) return;
+    has_lines_ = true;
     y_ += std::exchange(margin_, 0) + height;
     bands_.MoveTo(y_);
 }
@@ -190,6 +191,16 @@ void CXHTMLPlaceContext::AddRule(const StylePtr& style)
 }
 
 // Places
+
+bool CXHTMLPlaceContext::GoOnFrom(const CXHTMLPlaceContext& before, bool keeps_margin)
+{
+    keeps_margin_ = keeps_margin;
+    const auto blocks = std::span(before.blocks_).subspan(1);
+    const auto is_plain = [](const CXHTMLBlock* block) { return block->IsPlain(); };
+    if (before.ignored_blocks_ || !std::ranges::all_of(blocks, is_plain)) return false;
+    for (const CXHTMLBlock* block : blocks) OpenBlock(StylePtr(block->GetStyle()), nullptr);
+    return true;
+}
 
 void CXHTMLPlaceContext::CloseFilling()
 {

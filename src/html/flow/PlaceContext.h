@@ -55,6 +55,12 @@ public:
     bool IsBlockStart() const { return is_block_start_; }
     void ClearBlockStart() { is_block_start_ = false; }
 
+    /// For a page that ends here: takes over the blocks that are open in `before`, so that the content goes on in this
+    /// context. False where that would be seen. `keeps_margin`: of the first block, which otherwise begins at the very
+    /// top.
+    bool GoOnFrom(const CXHTMLPlaceContext& before, bool keeps_margin);
+    /// Something is to be seen in it.
+    bool HasLines() const { return has_lines_; }
     /// Nothing comes any more: drops what only the filling needs. Tables may have many thousands of these.
     void CloseFilling();
     /// Gives all of it a place. Answers the outer size, which the rectangle gets, too.
@@ -65,6 +71,8 @@ public:
     /// Draws its own background and borders, too, as floats and positioned elements need them.
     PlaceState Place(Content::CRichCollection& target, const qv_point& origin, SPageArea& page) override;
     double GetBaseline() const override;
+    /// How much of it the first page leaves out at the top.
+    double GetSkippedTop() const { return keeps_margin_ ? 0 : root_->GetRect().y; }
     /// For cells, whose table draws these. `bottom` rises to the end of the last line that was put on the page.
     PlaceState PlaceContent(Content::CRichCollection& target, const qv_point& origin, SPageArea& page, double& bottom);
 
@@ -95,6 +103,8 @@ private:
     /// Of a list marker that the next line will have in front.
     double marker_width_ = 0;
     bool is_block_start_ = true;
+    bool has_lines_ = false;
+    bool keeps_margin_ = true;
 };
 
 using PlaceContextPtr = ISmartPtr<CXHTMLPlaceContext>;

@@ -34,6 +34,8 @@ public:
     /// Where its content is laid out; null until `OpenContext`.
     const PlaceContextPtr& GetContext() const { return context_; }
     const PlaceContextPtr& OpenContext(double width);
+    /// All that was in the context before is on pages.
+    void SetContext(const PlaceContextPtr& context) { context_ = context; }
     /// All of it is on pages, and needs no more memory.
     void CloseContext() { context_.Release(); }
 

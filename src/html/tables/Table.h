@@ -45,6 +45,8 @@ public:
     /// Row by row; captions first.
     const std::vector<CellPtr>& GetCells() const { return cells_; }
     double GetCellContentWidth(const CTCell& cell) const;
+    /// What stands above the grid.
+    double GetTopInset() const { return margins_.top + frame_.top; }
     /// Between its borders; for positioned boxes.
     double GetContentWidth() const;
     /// Once the cells have their content. Then the rectangle is the table's size with its margins. `height`: what

@@ -52,7 +52,9 @@ void CTable::MakeLines()
 
 void CTable::LayoutColumns(double width, const PictureMeasure& measure_picture)
 {
-    for (const CellPtr& cell : cells_) cell->Measure(measure_picture);
+    // The only column of a page is as wide as that; its pictures can wait.
+    if (!is_body_)
+        for (const CellPtr& cell : cells_) cell->Measure(measure_picture);
     available_ = width;
     margins_ = {style_->GetMarginLeft(width), style_->GetMarginTop(width), style_->GetMarginRight(width),
                 style_->GetMarginBottom(width)};
