@@ -29,6 +29,7 @@ void CRCDocProvider::WritePage(std::uint32_t index, PDF::IPageEx& page)
     if (unit > 1) page.SetUserUnit(unit);
     page.SetMediaBox({0, 0, box.width / unit, box.height / unit});
     const auto graphics = MakeRef<PDF::Content::CPDFGraphics>(page.GetDictionary());
+    graphics->AssumeInitialState();
     const qv_matrix place = page.GetDisplayMatrix(1, 0, 0, 0, GetUnitsPerInch()).GetInverse();
     Content::WriteRichContent(*content, *graphics, qv_matrix::Translation(-box.x, -box.y) * place, true);
     graphics->EndText();
