@@ -2,6 +2,7 @@
 
 #include "base/Unicode.h"
 #include "css/ValueReader.h"
+#include "fonts/SymbolCharacters.h"
 #include "html/Limits.h"
 #include "html/source/Attributes.h"
 #include "html/source/Provider.h"
@@ -132,6 +133,13 @@ void CEntity::TakeText(std::u16string_view text)
         text_ = ExpandTabs(ReplaceLineEnds(text, std::u16string_view(&LineEnd, 1)));
     else
         text_ = CollapseBlanks(text);
+    // The bullets of office and mail programs are letters of symbol fonts.
+    const std::u16string& family = style_->GetFontFamily();
+    if (!style_->GetFontObject() && GetSymbolCharacter(family, u' ')) {
+        for (char16_t& unit : text_)
+            if ((unit > u' ' && unit < 0x100 && unit != 0xA0) || (unit >= 0xF000 && unit < 0xF100))
+                unit = GetSymbolCharacter(family, unit).value_or(unit);
+    }
     switch (style_->GetTextTransform()) {
     case TextTransform::None: break;
     case TextTransform::Capitalize: Capitalize(text_); break;

@@ -1,6 +1,7 @@
 #include "html/source/Provider.h"
 
 #include "base/Ascii.h"
+#include "fonts/SymbolCharacters.h"
 #include "platform/App.h"
 #include "platform/text/TextHelpers.h"
 
@@ -93,6 +94,8 @@ CXHTMLProvider::Font CXHTMLProvider::FindFont(std::u16string_view families, Styl
 
 std::optional<CXHTMLProvider::Font> CXHTMLProvider::FindFamily(const std::u16string& family, StyleWord style)
 {
+    // Few machines have these; see `CEntity::TakeText`.
+    if (GetSymbolCharacter(family, u' ') && !rules_.FindFontFile(family, style)) return Font{family, nullptr};
     SFontChoice face{family, style};
     const std::uint32_t method =
         CApp::Instance().FindFontWithArialFallback(face, FontMethod::System | FontMethod::Custom);

@@ -135,6 +135,13 @@ TEST(HtmlProvider, AddsNothingButWords)
     EXPECT_EQ(page.Find("q")->GetBefore()->GetText(), u"");
 }
 
+TEST(HtmlProvider, BulletsOfOfficeProgramsAreBullets)
+{
+    CPage page("<p style='font-family:Symbol'>\xC2\xB7<span style='font:7pt Arial'>\xC2\xB7</span></p>"
+               "<p style='font-family:Wingdings'>\xC2\xA7</p>");
+    EXPECT_EQ(page.Print(), "<p '•' <span '·' > > <p '▪' > > > ");
+}
+
 TEST(HtmlProvider, OnlyLinksHaveTheColorOfLinks)
 {
     CPage page("<body text=#ff0000 link=#00ff00><a name=x>place</a>");
