@@ -39,7 +39,8 @@ CContent CContent::SplitOff(double height, bool force)
     const auto first = std::ranges::find_if(objects, ends_below);
     if (first == objects.end()) return rest;
     const double end = (*first)->GetBottom();
-    auto [upper, lower] = (*first)->Split(bottom - (*first)->GetPosition().y, force && first == objects.begin());
+    // This content is cut because it is higher than a page; tables in it may be, too.
+    auto [upper, lower] = (*first)->Split(bottom - (*first)->GetPosition().y, force && first == objects.begin(), true);
     if (lower) {
         // What follows stays where it is.
         lower->SetPosition({lower->GetPosition().x, end - lower->GetHeight()});
@@ -261,8 +262,8 @@ bool CBodyFlow::AddObstacle(const qv_rect& obstacle)
 
 RenderObjectPtr CBodyFlow::TakeRows(SItem& item, double height, bool force)
 {
-    if (item.table) return item.table->LayoutRows(height, force);
-    auto [upper, lower] = item.rows->Split(height, force);
+    if (item.table) return item.table->LayoutRows(height, area_.GetRect().height, force);
+    auto [upper, lower] = item.rows->Split(height, force, false);
     item.rows = std::move(lower);
     return upper;
 }

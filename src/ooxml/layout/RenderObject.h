@@ -24,11 +24,12 @@ public:
     virtual void Paint(CDrawingContext& context, const qv_point& origin) const = 0;
 
     /// The lines or rows that end above `height`, and all others; either may be null. With `force` the first one counts
-    /// as such in any case. The object itself stays as it is.
+    /// as such in any case. Rows stay whole where they can, unless `cuts_rows` is set. The object itself stays as it
+    /// is.
     struct SParts {
         std::shared_ptr<CRenderObject> upper, lower;
     };
-    virtual SParts Split(double height, bool force) const = 0;
+    virtual SParts Split(double height, bool force, bool cuts_rows) const = 0;
 
     const qv_point& GetPosition() const { return position_; }
     void SetPosition(const qv_point& position) { position_ = position; }

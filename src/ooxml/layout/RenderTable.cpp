@@ -43,7 +43,7 @@ CRenderTable::CRenderTable(std::shared_ptr<const CTableFrame> frame, std::vector
     height_ += rule;
 }
 
-CRenderObject::SParts CRenderTable::Split(double height, bool force) const
+CRenderObject::SParts CRenderTable::Split(double height, bool force, bool cuts_rows) const
 {
     std::vector<RowPtr> upper;
     auto row = rows_.begin();
@@ -52,9 +52,10 @@ CRenderObject::SParts CRenderTable::Split(double height, bool force) const
         height -= (*row)->GetHeight();
     }
     std::vector<RowPtr> lower(row, rows_.end());
-    if (force && upper.empty() && !lower.empty()) {
-        auto [above, below] = SplitRow(*lower.front(), height);
-        upper.push_back(std::move(above));
+    const bool has_to = force && upper.empty();
+    if ((has_to || cuts_rows) && !lower.empty()) {
+        auto [above, below] = SplitRow(*lower.front(), height, has_to);
+        if (above) upper.push_back(std::move(above));
         if (below)
             lower.front() = std::move(below);
         else
@@ -69,18 +70,19 @@ CRenderObject::SParts CRenderTable::Split(double height, bool force) const
     return {make(std::move(upper)), make(std::move(lower))};
 }
 
-std::pair<RowPtr, RowPtr> SplitRow(const CRenderTableRow& row, double height)
+std::pair<RowPtr, RowPtr> SplitRow(const CRenderTableRow& row, double height, bool force)
 {
     auto upper = std::make_shared<CRenderTableRow>(row), lower = std::make_shared<CRenderTableRow>(row);
-    bool is_empty = true, has_more = false;
+    bool has_some = false, has_more = false;
     for (std::size_t index = 0; index < row.cells.size(); ++index) {
         const Word::SEdges& margins = row.cells[index].margins;
         CContent& content = upper->cells[index].content;
         CContent& rest = lower->cells[index].content;
-        rest = content.SplitOff(height - row.top_rule - margins.top - margins.bottom, is_empty);
-        is_empty &= content.objects.empty();
+        rest = content.SplitOff(height - row.top_rule - margins.top - margins.bottom, force && !has_some);
+        has_some |= !content.objects.empty();
         has_more |= !rest.objects.empty();
     }
+    if (!has_some && !force) return {nullptr, lower};
     upper->least_height = has_more ? 0 : row.least_height;
     lower->least_height = 0;
     upper->Measure();

@@ -50,7 +50,7 @@ public:
 
     double GetHeight() const override { return height_; }
     void Paint(CDrawingContext& context, const qv_point& origin) const override;
-    SParts Split(double height, bool force) const override;
+    SParts Split(double height, bool force, bool cuts_rows) const override;
 
 private:
     void PaintCells(CDrawingContext& context, const qv_point& origin, const CRenderTableRow& row) const;
@@ -63,7 +63,7 @@ private:
     double height_;
 };
 
-/// What fits above a height, and the rest; something always does.
-std::pair<RowPtr, RowPtr> SplitRow(const CRenderTableRow& row, double height);
+/// What fits above a height, and the rest; either may be null. With `force` something always does.
+std::pair<RowPtr, RowPtr> SplitRow(const CRenderTableRow& row, double height, bool force);
 
 } // namespace QV::OOXML

@@ -132,15 +132,18 @@ RowPtr CTableBuilder::BuildRow(std::size_t index)
     return built;
 }
 
-RenderObjectPtr CTableBuilder::LayoutRows(double height, bool force)
+RenderObjectPtr CTableBuilder::LayoutRows(double height, double column_height, bool force)
 {
+    constexpr double tolerance = 0.01;
     std::vector<RowPtr> rows;
     while (!IsComplete()) {
         if (!row_) row_ = BuildRow(next_);
         const double needed = row_->GetHeight();
         if (needed > height) {
-            if (!force || !rows.empty()) break;
-            auto [upper, lower] = SplitRow(*row_, height);
+            const bool has_to = force && rows.empty();
+            if (!has_to && needed <= column_height) break;
+            auto [upper, lower] = SplitRow(*row_, height, has_to);
+            if (!has_to && (!upper || upper->GetHeight() > height + tolerance)) break;
             rows.push_back(std::move(upper));
             row_ = std::move(lower);
             if (!row_) ++next_;

@@ -21,9 +21,9 @@ public:
     double GetIndent() const;
     /// Nothing is left.
     bool IsComplete() const { return next_ >= table_->rows.size(); }
-    /// The rows that fit into the height; null when not even one does. With `force` something is always handed out: of
-    /// a row that is too high as many lines as fit, one at least.
-    RenderObjectPtr LayoutRows(double height, bool force);
+    /// The rows that fit into the height; null when not even one does. Of a row that no column could hold as many lines
+    /// as fit. With `force` something is always handed out, one line at least.
+    RenderObjectPtr LayoutRows(double height, double column_height, bool force);
 
 private:
     std::shared_ptr<const CRenderTableRow> BuildRow(std::size_t index);

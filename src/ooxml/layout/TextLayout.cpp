@@ -90,7 +90,7 @@ void CTextBlock::PartFrom(CTextBlock& previous)
     previous.joined_space_ = 0;
 }
 
-CRenderObject::SParts CTextBlock::Split(double height, bool force) const
+CRenderObject::SParts CTextBlock::Split(double height, bool force, bool) const
 {
     const auto ends_above = [&](const CTextLine& line) { return line.GetBottom() <= height; };
     auto split = std::ranges::find_if_not(lines_, ends_above);

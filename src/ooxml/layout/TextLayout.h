@@ -59,7 +59,7 @@ public:
     const CParagraphAttributes* GetParagraphAttributes() const override { return attributes_.get(); }
     double GetHeight() const override;
     void Paint(CDrawingContext& context, const qv_point& origin) const override;
-    SParts Split(double height, bool force) const override;
+    SParts Split(double height, bool force, bool cuts_rows) const override;
 
     const std::vector<CTextLine>& GetLines() const { return lines_; }
     void AddLine(CTextLine line) { lines_.push_back(std::move(line)); }

@@ -265,6 +265,19 @@ TEST(WordLayouter, WideTablesKeepTheirWordsOnThePage)
     EXPECT_NEAR(get_second(table("4000", table("4000", word, word), word)), 72 + 100, 0.01);
 }
 
+TEST(WordLayouter, RowsHigherThanAPageBeginWhereTheyStand)
+{
+    std::string lines;
+    for (int line = 0; line < 100; ++line) lines += Tools::MakeParagraph("x");
+    const auto table = [](const std::string& cells) { return "<w:tbl><w:tr>" + cells + "</w:tr></w:tbl>"; };
+    const auto cell = [](const std::string& content) { return "<w:tc>" + content + "</w:tc>"; };
+    const CPages pages(Tools::MakeWordFile(Tools::MakeParagraph("above") +
+                                           table(cell(Tools::MakeParagraph("a")) + cell(table(cell(lines))))));
+    EXPECT_EQ(pages.GetCount(), 3u);
+    EXPECT_GT(pages.GetTexts(0).size(), 40u);
+    EXPECT_EQ(pages.GetTexts(0).size() + pages.GetTexts(1).size() + pages.GetTexts(2).size(), 102u);
+}
+
 TEST(WordLayouter, LinksLeadToTheirBookmarks)
 {
     const CPages pages(Tools::MakeWordFile(
