@@ -59,8 +59,8 @@ public:
     GlyphNumbers WriteSubset(IStream& target, const GlyphSet* glyphs, const GlyphWidths* widths,
                              const CharacterGlyphs* characters) const override;
     /// Glyph numbers stay. All others than these, and what they are composed of, lose their outlines, and the font what
-    /// it needs for typing alone.
-    void WriteWithGlyphs(IStream& target, const GlyphSet& glyphs) const;
+    /// it needs for typing alone. `widths` replace advances.
+    void WriteWithGlyphs(IStream& target, const GlyphSet& glyphs, const GlyphWidths& widths) const;
     std::string GetDigest() const override;
     /// Only CFF outlines have names that tell all glyphs.
     bool GetGlyphNames(std::set<std::string>& names) const override { return cff_ && cff_->GetGlyphNames(names); }

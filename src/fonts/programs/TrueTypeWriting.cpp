@@ -53,15 +53,16 @@ GlyphNumbers CTrueTypeFont::WriteSubset(IStream& target, const GlyphSet* glyphs,
     return numbers;
 }
 
-void CTrueTypeFont::WriteWithGlyphs(IStream& target, const GlyphSet& glyphs) const
+void CTrueTypeFont::WriteWithGlyphs(IStream& target, const GlyphSet& glyphs, const GlyphWidths& widths) const
 {
     if (cff_ || loca_.IsEmpty() || glyf_.IsEmpty()) return WriteProgram(target);
     CTTFTableSet tables = tables_;
     tables.KeepOnly({MakeTag("head"), MakeTag("hhea"), MakeTag("loca"), MakeTag("maxp"), MakeTag("cvt "),
                      MakeTag("prep"), MakeTag("glyf"), MakeTag("hmtx"), MakeTag("fpgm"), MakeTag("cmap"),
                      MakeTag("post"), MakeTag("name"), MakeTag("OS/2")});
-    const std::vector<std::uint16_t> shown = ListKeptGlyphs(&glyphs);
-    WriteGlyphs(ListKeptGlyphs(nullptr), {}, tables, &shown);
+    const std::vector<std::uint16_t> shown = ListKeptGlyphs(&glyphs), all = ListKeptGlyphs(nullptr);
+    WriteGlyphs(all, {}, tables, &shown);
+    WriteMetrics(all, &widths, tables);
     tables.Write(target);
 }
 
@@ -97,7 +98,8 @@ std::vector<const std::uint8_t*> CTrueTypeFont::ListGlyphStarts() const
 {
     std::vector<const std::uint8_t*> starts;
     for (std::uint32_t glyph = 0; glyph < glyph_count_; ++glyph)
-        if (const CFontData data = GetGlyphData(std::uint16_t(glyph)); !data.IsEmpty()) starts.push_back(data.GetData());
+        if (const CFontData data = GetGlyphData(std::uint16_t(glyph)); !data.IsEmpty())
+            starts.push_back(data.GetData());
     std::sort(starts.begin(), starts.end());
     return starts;
 }

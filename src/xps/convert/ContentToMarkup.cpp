@@ -138,7 +138,7 @@ void CContentToMarkup::ShowGlyph(const PDF::Content::ShownGlyph& glyph)
     // What glyph 0 shows depends on the reader.
     const std::uint16_t index = font.GetEncoding().GetGlyphIndex(glyph.code);
     const bool is_plain = index && text.mode == 0 && !IsBlended() && !state.fill_color.pattern;
-    const bool has_letter = !parts_.GetLetter(font, index).part.empty();
+    const bool has_letter = !parts_.GetLetter(font, index, glyph.width).part.empty();
     const bool is_drawn = has_ink && !(is_plain && has_letter);
     if (is_drawn)
         Paint(*outline->Transformed(matrix), text.IsFilled(), text.IsStroked());
@@ -162,7 +162,8 @@ void CContentToMarkup::WriteLetter(const PDF::Content::ShownGlyph& glyph, bool i
     const bool is_drawing = font.GetFontType() == FontType::Type3;
     if (is_drawing && (!is_known || said.empty())) return;
     const CPartsFromPDF::SLetter letter =
-        is_drawing ? parts_.GetClearLetter(said) : parts_.GetLetter(font, font.GetEncoding().GetGlyphIndex(glyph.code));
+        is_drawing ? parts_.GetClearLetter(font, said, glyph.width)
+                   : parts_.GetLetter(font, font.GetEncoding().GetGlyphIndex(glyph.code), glyph.width);
     if (letter.part.empty()) return;
     const qv_matrix matrix = (is_drawing ? glyph.matrix : GetOutlineMatrix(glyph)) * GetMatrix();
     const bool is_bold = !is_drawn && !font.IsEmbedded() && font.GetStyle() & FontStyle::Bold;

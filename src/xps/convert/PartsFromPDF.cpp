@@ -54,7 +54,7 @@ void CPartsFromPDF::ContinuePage(CPage& page)
         const std::string type = resources_.GetPackage().GetContentType(name).value_or(std::string());
         try {
             if (type == ContentType::Font || type == ContentType::ObfuscatedFont)
-                fonts_.try_emplace(resources_.FindFont(name)->GetProgram()->GetDigest(), SFont{name, nullptr, {}});
+                fonts_.try_emplace(resources_.FindFont(name)->GetProgram()->GetDigest(), SFont{name, nullptr, {}, {}});
             else if (GetImageKind(type))
                 pictures_.try_emplace(GetDigest(*resources_.FindImage(name)->GetStream()), name);
         } catch (const CException& error) {
@@ -103,27 +103,40 @@ CPartsFromPDF::SFont* CPartsFromPDF::FindFont(PDF::IFontEx& font)
     return known.written = AddFont(*program, key, widths, characters);
 }
 
-CPartsFromPDF::SLetter CPartsFromPDF::GetLetter(PDF::IFontEx& font, std::uint16_t glyph)
+static void NoteWidth(GlyphWidths& widths, PDF::IFontEx& font, std::uint16_t glyph, double width)
+{
+    if (width > 0 && !font.GetGlyphMetrics().IsVertical()) widths.try_emplace(glyph, width);
+}
+
+CPartsFromPDF::SLetter CPartsFromPDF::GetLetter(PDF::IFontEx& font, std::uint16_t glyph, double width)
 {
     SFont* known = FindFont(font);
     if (!known) return {NoPart, 0};
     known->glyphs.insert(glyph);
+    NoteWidth(known->widths, font, glyph, width);
     return {known->part, glyph};
 }
 
-CPartsFromPDF::SLetter CPartsFromPDF::GetClearLetter(std::u16string_view text)
+CPartsFromPDF::SLetter CPartsFromPDF::GetClearLetter(PDF::IFontEx& font, std::u16string_view text, double width)
 {
-    if (!clear_font_) {
+    if (!clear_program_) {
         SFontChoice choice{u"Arial", RegularStyle};
         const ISmartPtr<CSharedFace> face = CApp::FindFace(choice);
         clear_program_ = face ? face->GetProgram() : nullptr;
         if (!clear_program_) return {NoPart, 0};
-        clear_font_ = AddFont(*clear_program_, clear_program_->GetDigest(), {}, {});
-        if (!clear_font_) return {NoPart, 0};
     }
+    // Each has widths of its own, and no outlines at all.
+    const auto [place, is_new] = fonts_of_document_.try_emplace(&font);
+    SFontOfDocument& known = place->second;
+    if (is_new) {
+        known.font = ISmartPtr<PDF::IFontEx>(&font);
+        known.written = AddFont(*clear_program_, "clear " + std::to_string(fonts_of_document_.size()), {}, {});
+        if (known.written) known.written->glyphs.insert(0);
+    }
+    if (!known.written) return {NoPart, 0};
     const std::uint16_t glyph = text.empty() ? std::uint16_t(0) : clear_program_->GetGlyphIndex(text.front());
-    clear_font_->glyphs.insert(glyph);
-    return {clear_font_->part, glyph};
+    NoteWidth(known.written->widths, font, glyph, width);
+    return {known.written->part, glyph};
 }
 
 void CPartsFromPDF::FinishFonts()
@@ -133,7 +146,7 @@ void CPartsFromPDF::FinishFonts()
         StreamPtr data = font.program;
         if (!keeps_fonts_whole_) {
             data = CreateMemoryStream();
-            MakeRef<CTrueTypeFont>(font.program)->WriteWithGlyphs(*data, font.glyphs);
+            MakeRef<CTrueTypeFont>(font.program)->WriteWithGlyphs(*data, font.glyphs, font.widths);
             data->Rewind();
         }
         resources_.AddFont(data, font.part);

@@ -31,9 +31,10 @@ public:
         const std::string& part;
         std::uint16_t glyph;
     };
-    SLetter GetLetter(PDF::IFontEx& font, std::uint16_t glyph);
-    /// For text that is drawn already and only has to be found.
-    SLetter GetClearLetter(std::u16string_view text);
+    /// The width is in em.
+    SLetter GetLetter(PDF::IFontEx& font, std::uint16_t glyph, double width);
+    /// For a font whose letters are drawings: they only have to be found.
+    SLetter GetClearLetter(PDF::IFontEx& font, std::u16string_view text, double width);
     void FinishFonts();
 
     // Pictures
@@ -70,6 +71,8 @@ private:
         /// Null for one that the package has already.
         StreamPtr program;
         GlyphSet glyphs;
+        /// Others tell words apart by them.
+        GlyphWidths widths;
     };
     SFont* AddFont(const IFontFile& program, const std::string& key, const GlyphWidths& widths,
                    const CharacterGlyphs& characters);
@@ -93,7 +96,6 @@ private:
     };
     std::map<PDF::IFontEx*, SFontOfDocument> fonts_of_document_;
     ISmartPtr<IFontFile> clear_program_;
-    SFont* clear_font_ = nullptr;
     std::map<PDF::IStreamObject*, SImage> images_;
     /// Parts by the digests of their data.
     std::map<std::string, std::string> pictures_;
