@@ -91,8 +91,11 @@ static char16_t GetShownCharacter(const std::u16string& font, char16_t unit)
 
 void CAttributedText::AddLetters(std::u16string_view text, const RunAttributesPtr& attributes)
 {
-    if (text.empty()) return;
     std::u16string shown(text);
+    // Nothing is hyphenated, and fonts show them as any other hyphen.
+    constexpr char16_t soft_hyphen = 0xAD;
+    std::erase(shown, soft_hyphen);
+    if (shown.empty()) return;
     if (attributes->is_caps) OS::ChangeCase(shown, true);
     const bool is_symbolic = GetSymbolCharacter(attributes->font_name, u' ').has_value();
     for (char16_t& unit : shown) {

@@ -43,6 +43,24 @@ std::optional<CPageNumber> ParsePageField(std::u16string_view instruction)
     return number;
 }
 
+/// Empty for fields that are filled in with text.
+std::u16string GetFormChoice(const XML::Node* data)
+{
+    if (const XML::Node* box = FindChild(data, u"checkBox")) {
+        const XML::Node* state = FindChild(box, u"checked");
+        if (!state) state = FindChild(box, u"default");
+        return state && IsTrueElement(*state) ? u"\u2612" : u"\u2610";
+    }
+    const XML::Node* list = FindChild(data, u"ddList");
+    const XML::Node* chosen = FindChild(list, u"result");
+    if (!chosen) chosen = FindChild(list, u"default");
+    std::int32_t index = GetIntAttribute(chosen, u"val").value_or(0);
+    for (const XML::Node& entry : CElements(list))
+        if (entry.GetLocalName() == u"listEntry" && index-- == 0)
+            return std::u16string(GetAttribute(&entry, u"val").value_or(u""));
+    return {};
+}
+
 } // namespace
 
 std::shared_ptr<const CParagraph> CParagraphReader::Read(const XML::Node& element, bool is_from_box)
@@ -197,17 +215,18 @@ bool CParagraphReader::FindTextBoxes(const XML::Node& element)
 void CParagraphReader::ReadFieldMark(const XML::Node& element)
 {
     const auto type = GetAttribute(&element, u"fldCharType");
-    if (type == u"begin") return BeginField();
+    if (type == u"begin") return BeginField(FindChild(&element, u"ffData"));
     if (fields_.empty()) return;
     if (type == u"separate") BeginResult();
     if (type == u"end") EndField();
 }
 
-void CParagraphReader::BeginField()
+void CParagraphReader::BeginField(const XML::Node* data)
 {
     // Damaged files open more and more of them.
     if (fields_.size() == Limits::NestedFields) EndField();
-    fields_.push_back({.instruction = {}, .has_result = false, .number = {}, .run = run_});
+    fields_.push_back(
+        {.instruction = {}, .has_result = false, .number = {}, .run = run_, .choice = GetFormChoice(data)});
 }
 
 void CParagraphReader::BeginResult()
@@ -222,6 +241,13 @@ void CParagraphReader::EndField()
     if (!fields_.back().has_result) BeginResult();
     const SField field = std::move(fields_.back());
     fields_.pop_back();
+    if (!field.choice.empty() && !field.has_text) {
+        const auto outer = std::exchange(run_, field.run);
+        run_start_ = paragraph_->content.size();
+        AddText(field.choice);
+        run_start_ = paragraph_->content.size();
+        run_ = outer;
+    }
     if (!field.number) return;
     const bool is_hidden = std::any_of(fields_.begin(), fields_.end(),
                                        [](const SField& outer) { return outer.number || !outer.has_result; });
@@ -249,6 +275,7 @@ void CParagraphReader::Add(Content content)
 void CParagraphReader::AddText(std::u16string_view text)
 {
     if (text.empty() || IsHidden()) return;
+    for (SField& field : fields_) field.has_text = true;
     for (SField& field : fields_) {
         if (!field.number) continue;
         // The number looks as it did.

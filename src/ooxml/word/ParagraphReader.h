@@ -26,6 +26,9 @@ private:
         /// Of fields that the layout fills in.
         std::optional<CPageNumber> number;
         std::shared_ptr<const CRunProperties> run;
+        /// What a box to tick or a list to choose from shows, which no run says.
+        std::u16string choice;
+        bool has_text = false;
     };
 
     void ReadContent(const XML::Node& container);
@@ -38,7 +41,8 @@ private:
     void ReadAlternatives(const XML::Node& element);
     void ReadFieldMark(const XML::Node& element);
 
-    void BeginField();
+    /// `data`: of fields in forms; null for others.
+    void BeginField(const XML::Node* data = nullptr);
     void BeginResult();
     void EndField();
     bool IsHidden() const;

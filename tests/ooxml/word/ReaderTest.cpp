@@ -137,6 +137,21 @@ TEST_F(WordReader, PageNumbersAreMarksAndOtherFieldsKeepTheirResults)
               "yes|lost?|");
 }
 
+TEST_F(WordReader, FormsShowWhatWasTickedAndChosen)
+{
+    const auto field = [](const std::string& data, const std::string& result) {
+        return MakeRun("<w:fldChar w:fldCharType=\"begin\"><w:ffData>" + data + "</w:ffData></w:fldChar>") + result +
+               MakeRun("<w:fldChar w:fldCharType=\"end\"/>");
+    };
+    const std::string entries = "<w:listEntry w:val=\"a\"/><w:listEntry w:val=\"b\"/></w:ddList>";
+    const std::string result = MakeRun("<w:fldChar w:fldCharType=\"separate\"/><w:t>c</w:t>");
+    EXPECT_EQ(Read("<w:p>" + field("<w:checkBox><w:default w:val=\"0\"/><w:checked/></w:checkBox>", "") +
+                   field("<w:checkBox><w:default w:val=\"0\"/></w:checkBox>", "") +
+                   field("<w:ddList><w:result w:val=\"1\"/>" + entries, "") + field("<w:ddList>" + entries, "") +
+                   field("<w:ddList>" + entries, result) + field("<w:textInput/>", result) + "</w:p>"),
+              "\u2612\u2610bacc|");
+}
+
 TEST_F(WordReader, NotesFollowTheTextInTheOrderOfTheirNumbers)
 {
     const std::string section =
