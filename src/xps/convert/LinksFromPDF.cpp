@@ -59,7 +59,7 @@ void CLinksFromPDF::ReadLinks(const SCopiedPage& page)
         area.Transform(matrix);
         area.Intersect(page.page->GetArea());
         if (area.IsEmpty()) continue;
-        if (STarget target = ReadTarget(*annotation)) links_.push_back({page.page, area, std::move(target)});
+        if (STarget target = ReadTarget(*annotation)) links_.push_back({&page, area, std::move(target)});
     }
 }
 
@@ -171,20 +171,30 @@ qv_point CLinksFromPDF::GetPoint(IArray& destination, std::uint32_t source) cons
     return {std::clamp(shown.x, 0.0, size.width * 96 / 72), std::clamp(shown.y, 0.0, size.height * 96 / 72)};
 }
 
-// Writing. One page after the other: each is read again for it.
+// Writing
 
 void CLinksFromPDF::WriteLinks()
 {
+    // All of a page at once, since it is read and packed again for them.
     std::stable_sort(places_.begin(), places_.end(),
                      [](const SPlace& left, const SPlace& right) { return left.page < right.page; });
-    for (const SPlace& place : places_) target_.GetNames().AddTarget(place.name, place.page, place.point);
+    auto place = places_.begin();
+    const auto write_places = [&](std::uint32_t end) {
+        for (; place != places_.end() && place->page < end; ++place)
+            target_.GetNames().AddTarget(place->name, place->page, place->point);
+    };
+    std::stable_sort(links_.begin(), links_.end(),
+                     [](const SLink& left, const SLink& right) { return left.page->index < right.page->index; });
     for (const SLink& link : links_) {
-        CLinks& links = link.page->GetOwnLinks();
-        if (link.target.uri.empty())
-            links.AddLinkToTarget(link.target.name, link.area, target_);
-        else
-            links.AddLink(link.target.uri, link.area);
+        write_places(link.page->index + 1);
+        // Some lead to places that don't have their names yet.
+        const std::u16string uri =
+            link.target.uri.empty()
+                ? MakeRelativePath(target_.GetPartName(), link.page->page->GetFolder()) + u"#" + link.target.name
+                : link.target.uri;
+        link.page->page->GetOwnLinks().AddLink(uri, link.area);
     }
+    write_places(UINT32_MAX);
 }
 
 void CLinksFromPDF::WriteOutline()

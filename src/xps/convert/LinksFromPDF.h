@@ -45,7 +45,7 @@ private:
         explicit operator bool() const { return !uri.empty() || !name.empty(); }
     };
     struct SLink {
-        CPage* page;
+        const SCopiedPage* page;
         qv_rect area;
         STarget target;
     };
