@@ -214,16 +214,16 @@ void CSheetPainter::PaintLine(const STextLine& line, const qv_point& place, cons
     auto& text = target_.Append<CRichText>();
     text.InitMatrix(qv_matrix::Translation(place.x, place.y));
     for (const TextRunPtr& run : line.runs.GetList()) text.AppendRun(run);
-    if (clip) {
-        CPath& path = CPath::Create(page_);
-        path.AddRectangle({clip->x - place.x, clip->y - place.y, clip->width, clip->height}, false, true);
-        path.SetNonZero(true);
-        text.SetClip(&path);
+    CPath* path = clip ? &CPath::Create(page_) : nullptr;
+    if (path) {
+        path->AddRectangle({clip->x - place.x, clip->y - place.y, clip->width, clip->height}, false, true);
+        path->SetNonZero(true);
+        text.SetClip(path);
     }
-    if (!line.marks.empty()) PaintMarks(line, text);
+    if (!line.marks.empty()) PaintMarks(line, text, path);
 }
 
-void CSheetPainter::PaintMarks(const STextLine& line, CRichText& text)
+void CSheetPainter::PaintMarks(const STextLine& line, CRichText& text, CPath* clip)
 {
     for (const auto& [font, first, end] : line.marks) {
         CPath& path = CPath::Create(page_);
@@ -231,6 +231,7 @@ void CSheetPainter::PaintMarks(const STextLine& line, CRichText& text)
         if (font->is_strike) path.AddStrikeout(text, first, end);
         auto& drawing = target_.Append<CRichVector>();
         drawing.InitMatrix(text.GetOwnMatrix());
+        drawing.SetClip(clip);
         drawing.SetPaint({.path = &path,
                           .stroke = &CSolidBrush::Create(page_, font->color.ToColorValue()),
                           .pen = &CRichPen::Create(page_, 1)});

@@ -42,7 +42,7 @@ private:
     void PaintTexts();
     void PaintText(const SRow& row, const SCell& cell);
     void PaintLine(const STextLine& line, const qv_point& place, const qv_rect* clip);
-    void PaintMarks(const STextLine& line, Content::CRichText& text);
+    void PaintMarks(const STextLine& line, Content::CRichText& text, Content::CPath* clip);
     void PaintBorders();
     void PaintDrawings();
 
