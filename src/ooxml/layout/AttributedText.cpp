@@ -109,8 +109,9 @@ void CAttributedText::AddLetters(std::u16string_view text, const RunAttributesPt
 void CAttributedText::AddRun(CTextRun run, std::u16string_view text)
 {
     run.start = GetLength();
+    // Files cut words into runs for reasons that nobody sees; Arabic letters join all the same.
     const bool goes_on = !runs_.empty() && run.kind == RunKind::Letters && runs_.back().kind == RunKind::Letters &&
-                         runs_.back().attributes == run.attributes;
+                         *runs_.back().attributes == *run.attributes;
     if (!goes_on) runs_.push_back(std::move(run));
     for (const char16_t unit : text) {
         if (unit == u'\t') tabs_.push_back(GetLength());

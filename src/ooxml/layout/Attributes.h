@@ -90,6 +90,7 @@ struct CRunAttributes {
     /// As resolved. Letters that nobody would see on their ground get another colour.
     CRunAttributes(const Word::CRunProperties& properties, Content::TextFontPtr font,
                    std::shared_ptr<const Word::CHyperlink> link, const STextGround& ground);
+    bool operator==(const CRunAttributes&) const = default;
 
     double GetLetterSize() const;
     /// How far the letters stand below the baseline: lengths on pages grow downwards.

@@ -181,6 +181,17 @@ TEST(WordLayouter, LettersDifferFromTheirGround)
     EXPECT_GT(brightest, 128);
 }
 
+TEST(WordLayouter, LettersJoinWhateverRunsTheyStandIn)
+{
+    const auto get_width = [](const std::string& between) {
+        const std::string run = "<w:r><w:rPr><w:rFonts w:hint=\"cs\"/></w:rPr>";
+        const auto texts =
+            CPages(Tools::MakeWordFile("<w:p>" + run + "<w:t>ب" + between + "ب</w:t></w:r></w:p>")).GetTexts();
+        return texts.at(0).bounds.width;
+    };
+    EXPECT_NEAR(get_width("</w:t></w:r><w:bookmarkStart w:name=\"b\"/><w:r><w:t>"), get_width(""), 0.001);
+}
+
 TEST(WordLayouter, HeadersKnowTheirPageAndHowManyThereAre)
 {
     COfficeFile file =
