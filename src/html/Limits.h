@@ -36,6 +36,9 @@ constexpr std::size_t DeepBlocks = 5;
 constexpr std::uint32_t DeepTables = 16;
 constexpr double DeepRoom = 72;
 
+/// Of hosts that import something whenever they are asked whether to go on.
+constexpr std::uint32_t NestedImports = 20;
+
 /// Of a table of contents.
 constexpr std::uint32_t OutlineDepth = 100;
 

@@ -1,8 +1,10 @@
 #include "html/RichTextDocument.h"
 
+#include "base/Guards.h"
 #include "codecs/images/StreamBitmap.h"
 #include "html/BodyTextExtractor.h"
 #include "html/ImportProvider.h"
+#include "html/Limits.h"
 #include "html/XHTMLLayouter.h"
 #include "platform/App.h"
 #include "platform/Log.h"
@@ -145,10 +147,13 @@ private:
     std::unique_ptr<CImportProvider> provider_;
     CColorValue background_ = NoBackground;
     std::uint32_t layout_flags_ = 0;
+    /// Imports that go on: hosts are asked meanwhile, and may begin another one.
+    std::uint32_t import_depth_ = 0;
 };
 
 void CRichTextDocument::Reset()
 {
+    if (import_depth_) ThrowError(Error::InvalidUse);
     GetImportProvider(false);
     pages_ = MakeRef<CRCDocProvider>(static_cast<IRCDocExtension&>(*this));
     props_ = CImportProps();
@@ -159,6 +164,7 @@ IImportProvider* CRichTextDocument::GetImportProvider(bool create)
     if (create && !provider_) {
         provider_ = std::make_unique<CImportProvider>(*this, std::exchange(loader_, nullptr));
     } else if (!create && provider_) {
+        if (import_depth_) ThrowError(Error::InvalidUse);
         loader_ = provider_->GetOuterLoader();
         provider_ = nullptr;
     }
@@ -189,6 +195,7 @@ void CRichTextDocument::Import(const StreamPtr& stream, const CImportProps& prop
 {
     // Hosts may let go of the document while it asks them whether to go on.
     const ISmartPtr<CRichTextDocument> self(this);
+    const CDepthGuard guard(import_depth_, Limits::NestedImports);
     const std::uint32_t before = GetPageCount();
     IDocLoader* loader = GetLoader();
     if (kind == SourceKind::Unknown) kind = DetectKind(*stream);

@@ -89,7 +89,8 @@ protected:
 };
 
 /// Imports raise 0x4007 without a source, and 0x4008 while there is an import provider. What was laid out before an
-/// error stays. Code page 0 is found out.
+/// error stays. Code page 0 is found out. While an import goes on, its loader can't reset the document or drop the
+/// provider (0x4008).
 class IRichTextDocument : public ISimpleDocument {
 public:
     /// The letters of plain text; web pages begin with them. Code 0x4008 while there is an import provider.

@@ -7,6 +7,7 @@
 #include "platform/App.h"
 #include "platform/documents/DocLoader.h"
 
+#include <functional>
 #include <gtest/gtest.h>
 
 using namespace QV;
@@ -33,11 +34,13 @@ public:
     bool Continue(std::uint32_t count) override
     {
         events += u" page";
+        if (when_asked) when_asked();
         return count < most;
     }
 
     /// Files and pages, as they were asked for.
     std::u16string events;
+    std::function<void()> when_asked;
     std::u16string links;
     std::uint32_t most = 100;
 };
@@ -123,6 +126,19 @@ TEST_F(WebPageTest, PagesEndWhereTheHostWants)
     Import("<p>Title<p style='page-break-before:always'>next" + lines);
     EXPECT_EQ(GetText(2), "Title");
     EXPECT_EQ(GetText(3).substr(0, 4), "next");
+}
+
+TEST_F(WebPageTest, DocumentsCantBeResetWhileTheyAreFilled)
+{
+    CNamingLoader loader;
+    std::uint32_t code = 0;
+    loader.when_asked = [&] { code = Tools::CodeOf([&] { document->Reset(); }); };
+    document->SetLoader(&loader);
+    Import("one");
+    EXPECT_EQ(code, Error::InvalidUse);
+    EXPECT_EQ(GetText(), "one");
+    document->Reset();
+    EXPECT_EQ(document->GetPageCount(), 0u);
 }
 
 TEST_F(WebPageTest, FirstPagesAreThereBeforeTheLastAreLaidOut)
