@@ -99,35 +99,73 @@ enum class Erasing {
     Clear,
 };
 
+/// The samples that a region takes from a picture, or from one of its masks.
+class CErasedSamples {
+public:
+    CErasedSamples(const ImageLayout& layout, const Graphics::IRegion& region, const qv_matrix& matrix,
+                   bool only_covered)
+        : layout_(layout),
+          only_covered_(only_covered)
+    {
+        // Rows run from the top down.
+        const qv_matrix to_pixels =
+            matrix.GetInverse() * qv_matrix(layout.width, 0, 0, -double(layout.height), 0, layout.height);
+        for (qv_quad quad : region.GetQuads()) areas_.emplace_back(quad.Transform(to_pixels));
+    }
+
+    bool IsEmpty() const
+    {
+        return std::ranges::none_of(std::views::iota(0u, layout_.height), [&](std::uint32_t y) {
+            return std::ranges::any_of(areas_, [&](const CRowSpans& area) { return GetSpan(area, y).second != 0; });
+        });
+    }
+    void Fill(std::uint32_t y, std::span<std::uint8_t> row, std::uint8_t value) const
+    {
+        const std::size_t components = layout_.space ? layout_.space->GetComponentCount() : 1;
+        for (const CRowSpans& area : areas_) {
+            const auto [first, end] = GetSpan(area, y);
+            for (std::size_t sample = first * components; sample < end * components; ++sample)
+                SetSample(row, sample, layout_.bits, value);
+        }
+    }
+    bool AreAll(std::uint8_t value, IStreamObject& stream) const
+    {
+        const std::size_t stride = std::size_t(layout_.GetStride());
+        std::uint32_t y = 0;
+        bool are_all = true;
+        CImageReader(stream, stream.GetOwner()).ReadRows([&](const std::uint8_t* row) {
+            std::vector<std::uint8_t> filled(row, row + stride);
+            Fill(y++, filled, value);
+            are_all &= std::equal(filled.begin(), filled.end(), row);
+        });
+        return are_all;
+    }
+
+private:
+    std::pair<std::uint32_t, std::uint32_t> GetSpan(const CRowSpans& area, std::uint32_t y) const
+    {
+        return only_covered_ ? area.GetInside(y, layout_.width) : area.Get(y, layout_.width);
+    }
+
+    const ImageLayout& layout_;
+    bool only_covered_;
+    std::vector<CRowSpans> areas_;
+};
+
 void EraseSamples(IStreamObject& stream, const Graphics::IRegion& region, const qv_matrix& matrix, Erasing how)
 {
     const ISmartPtr<IXOImage> image = CXOImage::FromObject(&stream);
     if (!image || !matrix.IsInvertible()) return;
     const ImageLayout layout = CImageReader(stream, stream.GetOwner()).GetLayout();
-    const std::uint32_t components = layout.space ? layout.space->GetComponentCount() : 1;
-    const std::uint8_t light = FindWhite(stream, layout, how == Erasing::Opaque || how == Erasing::Clear);
-    const std::uint8_t sample_value = how == Erasing::Clear ? std::uint8_t(~light) : light;
-    // Rows run from the top down.
-    const qv_matrix to_pixels =
-        matrix.GetInverse() * qv_matrix(layout.width, 0, 0, -double(layout.height), 0, layout.height);
-    std::vector<CRowSpans> areas;
-    for (qv_quad quad : region.GetQuads()) areas.emplace_back(quad.Transform(to_pixels));
-    const auto get_span = [&](const CRowSpans& area, std::uint32_t y) {
-        return how == Erasing::Covered ? area.GetInside(y, layout.width) : area.Get(y, layout.width);
-    };
-    const auto is_hit = [&](std::uint32_t y) {
-        return std::ranges::any_of(areas, [&](const CRowSpans& area) { return get_span(area, y).second != 0; });
-    };
-    const auto rows = std::views::iota(0u, layout.height);
+    const CErasedSamples erased(layout, region, matrix, how == Erasing::Covered);
     // Packing it anew would change other pixels for nothing.
-    if (std::ranges::none_of(rows, is_hit)) return;
-    image->EditSamples([&](std::uint32_t y, std::span<std::uint8_t> row) {
-        for (const CRowSpans& area : areas) {
-            const auto [first, end] = get_span(area, y);
-            for (std::size_t sample = std::size_t(first) * components; sample < std::size_t(end) * components; ++sample)
-                SetSample(row, sample, layout.bits, sample_value);
-        }
-    });
+    if (erased.IsEmpty()) return;
+    const std::uint8_t light = FindWhite(stream, layout, how == Erasing::Opaque || how == Erasing::Clear);
+    const auto clear = std::uint8_t(~light);
+    // A picture that doesn't show there must not begin to: its pixels may be larger than the area.
+    if (how == Erasing::Opaque && erased.AreAll(clear, stream)) return;
+    const std::uint8_t value = how == Erasing::Clear ? clear : light;
+    image->EditSamples([&](std::uint32_t y, std::span<std::uint8_t> row) { erased.Fill(y, row, value); });
 }
 
 } // namespace

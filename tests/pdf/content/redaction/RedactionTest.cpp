@@ -226,6 +226,18 @@ TEST(Redaction, FineMasksOfCoarsePicturesKeepTheirOtherLetters)
     EXPECT_EQ(Tools::ReadAll(*image.GetStream("SMask")->GetDecodedData()), std::string(2, '\0') + "23456789");
 }
 
+// One pixel may fill half of a page.
+TEST(Redaction, HiddenPicturesStayHidden)
+{
+    CImageFile file("/Width 1/Height 1/BitsPerComponent 8/ColorSpace/DeviceGray", "C");
+    IStreamObject& image = file.GetImage();
+    IStreamObject& mask = *static_cast<IStreamObject*>(image.IObject::Clone(image.GetFactory()));
+    WriteStreamData(image.GetOwner(), Tools::MakeStream(std::string(1, '\0')), &mask);
+    image.Set("SMask", image.GetFactory().MakeReference(&mask));
+    WhitenImage(image, *MakeRef<Graphics::CRegion>(qv_quad_list{qv_quad(qv_rect(0, 0, 0.2, 1), true)}), {});
+    EXPECT_EQ(Tools::ReadAll(*image.GetStream("SMask")->GetDecodedData()), std::string(1, '\0'));
+}
+
 TEST(Redaction, CornersComeInAnyOrder)
 {
     for (const char* corners : {"0 60 50 60 0 0 50 0", "0 0 50 0 0 60 50 60", "0 0 50 0 50 60 0 60"})
