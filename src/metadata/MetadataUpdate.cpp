@@ -318,7 +318,8 @@ void CDocProps::UpdateMetadata()
     Log::WriteLine(5, "Update metadata");
     const std::uint32_t level = GetSaveOptions().pdfa_level;
     WriteProducer();
-    if (level) KeepInfoToPart(GetInfo(), level >> 4);
+    // What a signature covers is to stay as it is.
+    if (level && !HasSignaturesInFile()) KeepInfoToPart(GetInfo(), level >> 4);
     const StreamPtr updated = CreateMemoryStream();
     MakeUpdatedPacket()->Save(*updated);
     SetMetadataStream(GetCatalog(), updated);

@@ -46,7 +46,7 @@ void CFieldBase::ImportFromFDF(IDictionary& data)
 {
     IDictionary& field = GetFieldDictionary();
     CObjectStorage& storage = field.GetFactory();
-    const SFieldContent old(field);
+    const SFieldContent before(field);
     if (const auto flags = MergeFlags(data, "Ff", GetFieldFlags(field))) field.Set("Ff", storage.MakeNumber(*flags));
     for (IDictionary* widget : GetWidgets(field)) {
         const INumeric* old = widget->GetNumeric("F");
@@ -55,7 +55,7 @@ void CFieldBase::ImportFromFDF(IDictionary& data)
     }
     ImportValue(data);
     // What stays the same keeps the look that another program may have given it. Buttons see to that by themselves.
-    const bool shows_change = GetFieldType(field) == FieldType::Button || SFieldContent(field) != old;
+    const bool shows_change = GetFieldType(field) == FieldType::Button || SFieldContent(field) != before;
     for (IDictionary* widget : GetWidgets(field))
         if (const ISmartPtr<IWidget> object = CreateWidgetObject(widget);
             object && (shows_change || !widget->Get("AP")))

@@ -144,6 +144,9 @@ TEST(InvoiceDocument, ClaimTagsOnlyWhereThereAreSome)
         ASSERT_TRUE(folder.Run("pdfinfo -meta invoice.pdf")) << folder.output;
         EXPECT_NE(folder.output.find(std::string("<pdfaid:conformance>") + conformance), std::string::npos)
             << folder.output;
+        EXPECT_TRUE(folder.Run(std::string("pdfinfo invoice.pdf | grep -E 'Tagged: +") +
+                               (conformance[0] == 'A' ? "yes" : "no") + "'"))
+            << folder.output;
     }
 }
 

@@ -148,6 +148,7 @@ void CAreaEraser::AddDrawing(IStreamObject& image, const IOperator& op, IDiction
 
 void CAreaEraser::SortDrawings()
 {
+    if (drawings_.empty()) return;
     // Some were noted, and then taken out for another place of their form.
     std::unordered_set<const IOperator*> left;
     for (const auto& [owner, work] : works_)

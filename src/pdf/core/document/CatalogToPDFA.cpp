@@ -146,7 +146,8 @@ private:
     {
         if ((context_.GetLevel() & 0xF) != 0xA) {
             // Without it screen readers take a tagged document for an untagged one.
-            if (!catalog_.GetDictionary("StructTreeRoot")) Remove(catalog_, "MarkInfo", PDFASubject::TagMark);
+            const IDictionary* tree = catalog_.GetDictionary("StructTreeRoot");
+            if (!tree || !tree->Get("K")) Remove(catalog_, "MarkInfo", PDFASubject::TagMark);
             return;
         }
         IDictionary& mark = EnsureDictionary(catalog_, "MarkInfo", false);

@@ -28,11 +28,13 @@ bool HasValue(IDictionary& field)
 std::vector<IDictionary*> ListExportedFields(CDocProps& document, IFieldsList* list, std::uint32_t flags)
 {
     const bool has_list = list && !list->IsAllFields(), excludes = flags & FormDataFlag::Exclude;
+    // Only who names a field says whether it may stay empty.
+    const bool names_fields = has_list && !excludes;
     std::vector<IDictionary*> fields;
     for (IDictionary* field : ChooseFields(*document.GetFormFields(), list, excludes)) {
         const std::uint32_t field_flags = GetFieldFlags(*field);
         if (field_flags & FieldFlag::NoExport || (!has_list && IsPushButton(*field))) continue;
-        const bool is_empty = has_list && !excludes && !HasValue(*field);
+        const bool is_empty = names_fields && !HasValue(*field);
         if (is_empty && field_flags & FieldFlag::Required) ThrowError(Error::InvalidUse);
         if (!is_empty || flags & FormDataFlag::IncludeNoValueFields) fields.push_back(field);
     }
@@ -48,7 +50,8 @@ std::vector<std::u16string> ReadExportedValues(IDictionary& field)
         return text ? std::vector{*text} : std::vector<std::u16string>();
     }
     IObject* value = FindFieldValue(field, "V");
-    if (const IName* name = As<IName>(value)) return {GetMeaning(field, name->GetName())};
+    if (const IName* name = As<IName>(value))
+        return {type == FieldType::Button ? GetMeaning(field, name->GetName()) : DecodeName(name->GetName())};
     if (value || type != FieldType::Choice) return ReadTexts(value);
     // Some files keep only the places of what is selected.
     std::vector<std::u16string> texts;
