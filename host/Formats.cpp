@@ -75,7 +75,9 @@ const Format formats[] = {
          return look.IsAddress() || look.IsMarkup() || (look.IsText() && (ending == "html" || ending == "htm"));
      },
      &OpenWebPage},
-    {"Text files", [](const CFileLook& look) { return look.IsText(); }, &OpenPlainText},
+    // What is called a PDF file and is none should say so.
+    {"Text files", [](const CFileLook& look) { return look.IsText() && look.GetNameEnding() != "pdf"; },
+     &OpenPlainText},
 };
 
 std::string ReadBytes(IStream& stream, std::uint64_t from, std::uint64_t to)

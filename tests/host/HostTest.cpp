@@ -331,7 +331,7 @@ TEST(Host, PrintsTheSheetsThatAreNamed)
                            "print frames.tif -o frames.pdf && pdfimages -list frames.pdf | awk 'NR > 2 {print $13}'"))
         << folder.output;
     EXPECT_EQ(folder.output, "300\n100\n");
-    EXPECT_FALSE(folder.Run("echo words >words.bin && " + program + "print words.bin -o no.pdf"));
+    EXPECT_FALSE(folder.Run("head -c 99 /dev/zero >zeros.bin && " + program + "print zeros.bin -o no.pdf"));
     EXPECT_NE(folder.output.find("no PDF file"), std::string::npos) << folder.output;
     for (const std::string wrong : {"--pages 7", "--sheets 0x3", "--sheets poster"}) {
         EXPECT_FALSE(folder.Run(program + "print " + welcome + wrong + " -o no.pdf"));
