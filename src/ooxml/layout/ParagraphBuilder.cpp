@@ -201,6 +201,7 @@ double CParagraphBuilder::AddBehindTab(Segments& segments, double x, double righ
     AddLeader(segments, stop, x, start - x);
     if (!text) return start;
     text->SetX(start);
+    text->SetGrowthToLeft(is_left ? 0 : stop.alignment == TabAlignment::Center ? 0.5 : 1);
     segments.push_back(std::move(*text));
     return start + segments.back().GetFullWidth();
 }
@@ -259,9 +260,15 @@ void CParagraphBuilder::Align(Segments& segments, const SRoom& room) const
     const double free = room.GetRight() - last.GetX() - last.GetWidth();
     double shift = 0;
     switch (GetParagraphAttributes()->alignment) {
-    case Justification::Center: shift = free / 2; break;
+    case Justification::Center:
+        shift = free / 2;
+        last.SetGrowthToLeft(0.5);
+        break;
     case Justification::Right:
-    case Justification::End: shift = free; break;
+    case Justification::End:
+        shift = free;
+        last.SetGrowthToLeft(1);
+        break;
     case Justification::Both:
         if (HasMoreText()) last.Justify(last.GetWidth() + free);
         break;

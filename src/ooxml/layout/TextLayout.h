@@ -14,6 +14,9 @@ public:
     /// From the left edge of the column.
     double GetX() const { return x_; }
     void SetX(double x) { x_ = x; }
+    /// The number of pages may turn out longer than the line took it for. This part of the difference goes to the left:
+    /// all of it where the text ends at the margin.
+    void SetGrowthToLeft(double share) { growth_to_left_ = share; }
     /// With the blanks at its end.
     double GetFullWidth() const { return full_width_; }
     /// Without them, as alignment and underlines count it.
@@ -35,6 +38,7 @@ private:
     AttributedTextPtr text_;
     std::uint32_t first_, end_, shown_end_;
     double x_ = 0, width_, full_width_;
+    double growth_to_left_ = 0;
     CAttributedText::SHeight height_;
     double word_spacing_ = 0;
 };

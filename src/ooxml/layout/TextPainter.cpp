@@ -100,7 +100,11 @@ private:
         if (!object_) {
             object_ = &context_.GetTarget().Append<CRichText>();
             object_->InitMatrix(qv_matrix::Translation(GetX(part.first), baseline_));
+            object_start_ = part.first;
+            has_number_ = false;
         }
+        object_end_ = part.end;
+        has_number_ |= is_number;
         const std::uint32_t first = object_->GetLength();
         if (is_number) {
             CTextStyle& style = text_.GetLetters().GetRuns().Get(FindLetters(part.first)).style->CloneTo(GetPage());
@@ -132,8 +136,17 @@ private:
                                    baseline_ - image.extent.height - edges.bottom});
     }
 
+    /// What was measured may have held another number.
+    void AdaptPlace()
+    {
+        if (!object_ || !has_number_ || text_.IsRightToLeft()) return;
+        const double growth = object_->GetLayoutBounds().width - (GetAdvance(object_end_) - GetAdvance(object_start_));
+        object_->InitMatrix(qv_matrix::Translation(GetX(object_start_) - growth * layout_.growth_to_left_, baseline_));
+    }
+
     void FinishText()
     {
+        AdaptPlace();
         // Runs of one look beside each other share a line.
         for (std::size_t first = 0; object_ && first < decorated_.size();) {
             const CRunAttributes& look = *decorated_[first].attributes;
@@ -192,6 +205,9 @@ private:
     const double start_, top_, baseline_;
     const std::uint32_t last_word_;
     CRichText* object_ = nullptr;
+    /// In the paragraph's text.
+    std::uint32_t object_start_ = 0, object_end_ = 0;
+    bool has_number_ = false;
     std::vector<SDecorated> decorated_;
 };
 

@@ -214,6 +214,16 @@ TEST(WordLayouter, HeadersKnowTheirPageAndHowManyThereAre)
     EXPECT_EQ(pages.Join(2), u"9 of 3|c|");
 }
 
+TEST(WordLayouter, CountsThatTurnOutLongerStayWithinTheMargin)
+{
+    const std::string right = "<w:pPr><w:jc w:val=\"right\"/></w:pPr>", count = "<w:fldSimple w:instr=\"NUMPAGES\"/>";
+    std::string body = "<w:p>" + right + "<w:r><w:t>pages:</w:t></w:r>" + count + "</w:p>";
+    for (int page = 0; page < 10; ++page) body += "<w:p><w:r><w:br w:type=\"page\"/></w:r></w:p>";
+    const SText text = CPages(Tools::MakeWordFile(body)).GetTexts().at(0);
+    EXPECT_EQ(text.text, u"pages:10");
+    EXPECT_NEAR(text.place.x + text.bounds.GetMaxX(), 612 - 72, 0.01);
+}
+
 TEST(WordLayouter, TextStandsBesidePicturesAndNotBelowThem)
 {
     std::string words;
