@@ -220,24 +220,43 @@ private:
 
     void KeepToPart()
     {
-        if (level_ >> 4 == 1) RemoveLaterReferences();
+        RemoveLaterFields();
+        XMP::DescribeOriginalDocument(packet_);
         XMP::CompleteDescriptions(packet_);
         XMP::KeepKnownProperties(*packet_.GetRdf(), level_ >> 4, XMP::GetDescribedProperties(packet_));
     }
 
-    /// What a document was made from has got more entries since the first part of the standard.
-    void RemoveLaterReferences()
+    /// What a document was made from, and what was done to it, has got more entries since archives were thought of.
+    void RemoveLaterFields()
     {
-        constexpr std::u16string_view uri = u"http://ns.adobe.com/xap/1.0/sType/ResourceRef#";
-        constexpr std::u16string_view known[] = {u"instanceID",     u"documentID",      u"versionID",
-                                                 u"renditionClass", u"renditionParams", u"manager",
-                                                 u"managerVariant", u"manageTo",        u"manageUI"};
+        struct SFields {
+            std::u16string_view uri, first_part, later_parts;
+        };
+        constexpr SFields known[] = {
+            {u"http://ns.adobe.com/xap/1.0/sType/ResourceRef#",
+             u" instanceID documentID versionID renditionClass renditionParams manager managerVariant manageTo "
+             u"manageUI ",
+             u" alternatePaths filePath fromPart lastModifyDate maskMarkers partMapping toPart "},
+            {u"http://ns.adobe.com/xap/1.0/sType/ResourceEvent#",
+             u" action instanceID params parameters softwareAgent when ", u""}};
+        const auto is_known = [&](std::u16string_view uri, std::u16string_view name) {
+            const auto* fields = std::ranges::find(known, uri, &SFields::uri);
+            const std::u16string wanted = u' ' + std::u16string(name) + u' ';
+            return fields == std::end(known) || fields->first_part.find(wanted) != wanted.npos ||
+                   (level_ >> 4 != 1 && fields->later_parts.find(wanted) != wanted.npos);
+        };
         std::vector<XML::Node*> later;
         XML::Node* rdf = packet_.GetRdf();
-        for (XML::Node* node = rdf; node; node = XML::GetNextNode(*node, rdf))
-            if (node->GetType() == XML::NodeType::Element && node->MatchesName(uri, node->GetLocalName()) &&
-                std::ranges::find(known, node->GetLocalName()) == std::end(known))
+        for (XML::Node* node = rdf; node; node = XML::GetNextNode(*node, rdf)) {
+            if (node->GetType() != XML::NodeType::Element) continue;
+            if (!is_known(node->LookupNamespace(node->GetPrefix().value_or(u"")), node->GetLocalName()))
                 later.push_back(node);
+            std::vector<std::u16string> names;
+            for (const XML::Attribute* field = node->GetFirstAttribute(); field; field = field->GetNextAttribute())
+                if (field->GetPrefix() && !is_known(node->LookupNamespace(*field->GetPrefix()), field->GetLocalName()))
+                    names.emplace_back(field->GetName());
+            for (const std::u16string& name : names) node->RemoveAttribute(name);
+        }
         for (XML::Node* node : later)
             if (node->GetParent()) node->GetParent()->RemoveChild(*node);
     }

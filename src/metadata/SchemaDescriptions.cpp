@@ -85,6 +85,28 @@ void CompleteDescriptions(CDocument& packet)
     if (!schemas || !schemas->GetCount()) extension->Remove();
 }
 
+void DescribeOriginalDocument(CDocument& packet)
+{
+    constexpr std::u16string_view uri = u"http://ns.adobe.com/xap/1.0/mm/", name = u"OriginalDocumentID";
+    if (!packet.Get<IXMPMMScheme>(SchemeType::MediaManagement)->GetOriginalDocumentID()) return;
+    const DescribedProperties described = GetDescribedProperties(packet);
+    const auto known = described.find(uri);
+    if (known != described.end() && known->second.contains(name)) return;
+    const auto extension = packet.Get<IPDFAExtScheme>(SchemeType::PDFAExtension);
+    ISmartPtr<IPDFASchemaScheme> schema = extension->FindSchema(uri);
+    if (!schema) {
+        schema = QueryInterface<IPDFASchemaScheme>(extension->GetSchemasContainer(true)->AddItem()->GetStructure());
+        schema->SetNamespaceURI(uri);
+        schema->SetPrefix(u"xmpMM");
+        schema->SetSchema(u"XMP Media Management Schema");
+    }
+    const auto property = QueryInterface<IPDFAPropScheme>(schema->GetProperties(true)->AddItem()->GetStructure());
+    property->SetName(name);
+    property->SetValueType(u"URI");
+    property->SetCategory(u"internal");
+    property->SetDescription(u"The document from which this one was made first.");
+}
+
 DescribedProperties GetDescribedProperties(CDocument& packet)
 {
     DescribedProperties described;

@@ -12,6 +12,9 @@ namespace QV::XMP {
 /// no name describes nothing, and goes.
 void CompleteDescriptions(CDocument& packet);
 
+/// Layout programs write from which document a file once came. Archives know the namespace, but not this property.
+void DescribeOriginalDocument(CDocument& packet);
+
 /// Names by namespace.
 using DescribedProperties = std::map<std::u16string, std::set<std::u16string, std::less<>>, std::less<>>;
 DescribedProperties GetDescribedProperties(CDocument& packet);

@@ -1,11 +1,15 @@
 #include "fonts/embedding/FontRepair.h"
+#include "fonts/embedding/ShownGlyphs.h"
 #include "fonts/encodings/CompositeFontEncoding.h"
+#include "fonts/objects/GlyphMetrics.h"
+#include "fonts/objects/WidthList.h"
 #include "fonts/programs/PostScriptReader.h"
+#include "pdf/core/DocProps.h"
 #include "pdf/core/objects/StreamData.h"
 
 namespace QV::PDF {
 
-/// Every code of one byte is a CID.
+/// Every code of one byte is a CID, the first one is 1.
 static constexpr std::string_view ByteIdentityCMap = R"(%!PS-Adobe-3.0 Resource-CMap
 %%DocumentNeededResources: ProcSet (CIDInit)
 %%IncludeResource: ProcSet (CIDInit)
@@ -30,7 +34,7 @@ end def
 <00> <FF>
 endcodespacerange
 1 begincidrange
-<00> <ff> 0
+<00> <ff> 1
 endcidrange
 endcmap
 CMapName currentdict /CMap defineresource pop
@@ -62,14 +66,43 @@ void CCompositeRepair::Repair()
     const bool uses_other = cmap && cmap->Get("UseCMap");
     if (needs_map || uses_other || HasOtherCollection()) EmbedCMap();
     IDictionary* descendant = font_.GetDescendantFont();
+    // No map may know fewer characters than the font, which has all that it needs with it.
+    IDictionary* collection = descendant ? descendant->GetDictionary("CIDSystemInfo") : nullptr;
+    if (dictionary_.GetName("Encoding") && !HasIdentityEncoding() && collection &&
+        collection->GetNumber("Supplement", 0) > 0) {
+        collection->Set("Supplement", factory_.MakeNumber(0));
+        Warn(PDFASubject::FontDescriptor);
+    }
     if (descendant && font_.GetFontType() == FontType::CIDFontType2 && !descendant->Get("CIDToGIDMap")) {
         descendant->Set("CIDToGIDMap", factory_.MakeName("Identity"));
         Warn(PDFASubject::FontDescriptor);
     }
-    if (font_.GetFontType() == FontType::CIDFontType0 && HasIdentityEncoding()) {
+    // With these outlines, readers disagree on whether such a map counts.
+    const bool can_stay = !HasIdentityEncoding() && !usage_.shows_missing_glyph && !GetNewFirstCID() &&
+                          !(descendant && descendant->GetStream("CIDToGIDMap"));
+    if (font_.GetFontType() == FontType::CIDFontType0 && !can_stay) {
         const GlyphWidths widths = CProgramRepair(*this).CollectWidths();
         if (font_.ConvertToTrueType(widths.empty() ? nullptr : &widths)) Warn(PDFASubject::FontOutlines);
     }
+    MoveFirstCID();
+}
+
+void CCompositeRepair::MoveFirstCID()
+{
+    const std::uint16_t moved = GetNewFirstCID();
+    IDictionary* descendant = font_.GetDescendantFont();
+    if (!moved || !descendant) return;
+    EmbedCMap();
+    const auto& metrics = static_cast<const CCompositeGlyphMetrics&>(font_.GetGlyphMetrics());
+    IArray* widths = factory_.MakeArray();
+    widths->Add(factory_.MakeNumber(metrics.GetWidthOfCID(0) * 1000));
+    IArray& list = EnsureArray(*descendant, "W");
+    list.Add(factory_.MakeNumber(moved));
+    list.Add(widths);
+    CGlyphTable glyphs = ReadGlyphTable(*descendant);
+    glyphs.Set(moved, glyphs.Get(0));
+    descendant->Set("CIDToGIDMap",
+                    factory_.MakeReference(WriteStreamData(dictionary_.GetOwner(), glyphs.MakeStream())));
 }
 
 /// The font and its character map must be made for the same characters.
@@ -90,7 +123,9 @@ bool CCompositeRepair::HasOtherCollection() const
 void CCompositeRepair::EmbedCMap()
 {
     const IStreamObject* old = dictionary_.GetStream("Encoding");
-    const std::string name(old ? old->GetNameValue("CMapName") : dictionary_.GetNameValue("Encoding"));
+    std::string name(old ? old->GetNameValue("CMapName") : dictionary_.GetNameValue("Encoding"));
+    // Readers know what the usual names mean.
+    if (GetNewFirstCID()) name += "-Moved";
     const ISmartPtr<CCMap> map = dictionary_.GetOwner().GetCMap(dictionary_.Get("Encoding"));
     const IDictionary* descendant = font_.GetDescendantFont();
     IDictionary* collection = descendant ? descendant->GetDictionary("CIDSystemInfo") : nullptr;
@@ -109,7 +144,7 @@ void CCompositeRepair::EmbedCMap()
         "/CIDSystemInfo 3 dict dup begin\n/Registry (" +
         get_text("Registry") + ") def\n/Ordering (" + get_text("Ordering") + ") def\n/Supplement " + supplement +
         " def\nend def\n/CMapName /" + name + " def\n/CMapType 1 def\n/WMode " + direction + " def\n" +
-        map->WriteText() + "endcmap\nCMapName currentdict /CMap defineresource pop\nend\nend\n";
+        map->WriteText(GetNewFirstCID()) + "endcmap\nCMapName currentdict /CMap defineresource pop\nend\nend\n";
     IStreamObject* stream = WriteStreamData(dictionary_.GetOwner(), CreateMemoryStream(text.data(), text.size()));
     stream->Set("Type", factory_.MakeName("CMap"));
     stream->Set("CMapName", factory_.MakeName(name));
@@ -134,7 +169,7 @@ void CCompositeRepair::RepairCMapName(IStreamObject& cmap)
 void CCompositeRepair::Convert()
 {
     IDOMService& service = dictionary_.GetOwner();
-    std::string table;
+    std::string table(2, '\0');
     IArray* widths = factory_.MakeArray();
     for (std::uint32_t code = 0; code < 256; ++code) {
         const std::uint16_t glyph = font_.GetEncoding().GetGlyphIndex(code);
@@ -164,7 +199,7 @@ void CCompositeRepair::Convert()
         descendant->Set("FontDescriptor", factory_.MakeReference(descriptor));
     }
     IArray* list = factory_.MakeArray();
-    list->Add(factory_.MakeNumber(0));
+    list->Add(factory_.MakeNumber(GetCIDOfCode(0)));
     list->Add(widths);
     descendant->Set("W", list);
     descendant->Set("CIDToGIDMap",

@@ -52,9 +52,32 @@ static bool RemoveBaseEncoding(IDictionary& font)
     return std::ranges::all_of(procedures->GetEntries(), is_named) && encoding->Remove("BaseEncoding");
 }
 
+/// Some fonts draw a letter under the name that means that there is none.
+static bool RenameMissingGlyph(IDictionary& font)
+{
+    constexpr std::string_view missing = ".notdef";
+    IDictionary* procedures = font.GetDictionary("CharProcs");
+    IObject* procedure = procedures ? procedures->Get(missing) : nullptr;
+    IDictionary* encoding = font.GetDictionary("Encoding");
+    IArray* differences = encoding ? encoding->GetArray("Differences") : nullptr;
+    if (!procedure || !differences) return false;
+    std::string name = "first";
+    while (procedures->Get(name)) name += '_';
+    bool is_used = false;
+    for (std::uint32_t index = 0; index < differences->GetCount(); ++index) {
+        const IName* old = differences->GetName(index);
+        if (!old || old->GetName() != missing) continue;
+        differences->Set(index, font.GetFactory().MakeName(name));
+        is_used = true;
+    }
+    if (is_used) procedures->Set(name, font.GetFactory().MakeReference(procedure));
+    return is_used;
+}
+
 void CDrawnFontRepair::Repair()
 {
     bool has_changed = MendWidthCount(dictionary_);
+    if (GetPart() != 1) has_changed |= RenameMissingGlyph(dictionary_);
     has_changed |= RepairGlyphs();
     has_changed |= RemoveBaseEncoding(dictionary_);
     if (has_changed) Warn(PDFASubject::FontWidths);

@@ -2,6 +2,9 @@
 
 #include "base/Unicode.h"
 #include "fonts/embedding/ProgramCheck.h"
+#include "fonts/embedding/ShownGlyphs.h"
+#include "fonts/embedding/WrittenPrograms.h"
+#include "fonts/objects/GlyphMetrics.h"
 #include "pdf/core/DocProps.h"
 
 namespace QV::PDF {
@@ -41,6 +44,14 @@ bool CFontRepairStep::IsSubset() const
            (descriptor && HasSubsetPrefix(descriptor->GetNameValue("FontName")));
 }
 
+std::uint16_t CFontRepairStep::GetNewFirstCID() const
+{
+    if (GetPart() == 1 || !usage_.cids.contains(0)) return 0;
+    std::uint16_t free_cid = 0xFFFF;
+    while (usage_.cids.contains(free_cid)) --free_cid;
+    return free_cid;
+}
+
 namespace {
 
 /// The order of the steps, and the entries of dictionaries.
@@ -50,6 +61,7 @@ public:
 
     void Run()
     {
+        const std::map<std::uint16_t, double> shown_widths = FindShownWidths();
         CompleteFont();
         CProgramRepair(*this).EmbedProgram();
         NameSecondSpace();
@@ -64,6 +76,8 @@ public:
             RepairTrueType();
         else if (font_.GetFontType() == FontType::Type3)
             CDrawnFontRepair(*this).Repair();
+        if (const IArray* descendants = dictionary_.GetArray("DescendantFonts"))
+            if (IDictionary* descendant = descendants->GetDictionary(0)) CompleteShownGlyphs(*descendant, shown_widths);
     }
 
 private:
@@ -72,6 +86,7 @@ private:
         const std::uint32_t conformance = context_.GetLevel() & 15;
         return conformance == 0xA || conformance == 0xC;
     }
+    std::map<std::uint16_t, double> FindShownWidths();
     void CompleteFont();
     bool MendNames();
     void NameSecondSpace();
@@ -81,6 +96,26 @@ private:
     void RepairCharSet(IDictionary& descriptor);
     void RepairTrueType();
 };
+
+/// By the CIDs that they will have, in em.
+std::map<std::uint16_t, double> CFontRepair::FindShownWidths()
+{
+    std::map<std::uint16_t, double> widths;
+    if (font_.IsComposite()) {
+        const auto& metrics = static_cast<const CCompositeGlyphMetrics&>(font_.GetGlyphMetrics());
+        for (const auto& [cid, glyph] : usage_.cids)
+            widths.emplace(cid ? cid : GetNewFirstCID(), metrics.GetWidthOfCID(cid));
+        return widths;
+    }
+    if (font_.GetFontType() == FontType::Type3) return widths;
+    for (std::uint32_t code = 0; code < 256; ++code) {
+        const double width = font_.GetGlyphMetrics().GetWidth(code);
+        const bool is_first = usage_.shows_missing_glyph && !font_.GetEncoding().GetGlyphIndex(code);
+        if (is_first ? ShowsFirstGlyph(font_, code) : is_shown_[code] && width != 0)
+            widths.emplace(CCompositeRepair::GetCIDOfCode(code), width);
+    }
+    return widths;
+}
 
 void CFontRepair::CompleteFont()
 {
@@ -95,6 +130,21 @@ void CFontRepair::CompleteFont()
     if (has_odd_encoding || lacks_type || has_odd_name) Warn(PDFASubject::FontDescriptor);
 }
 
+/// Nobody knows the encoding of such a name, so it becomes one that all read alike.
+static std::string SpellOut(std::string_view name)
+{
+    constexpr char digits[] = "0123456789ABCDEF";
+    std::string spelled;
+    for (const char character : name) {
+        const std::uint8_t byte = std::uint8_t(character);
+        if (byte < 0x80)
+            spelled += character;
+        else
+            spelled += {digits[byte >> 4], digits[byte & 15]};
+    }
+    return spelled;
+}
+
 /// Later parts of the standard want the names of fonts in UTF-8.
 bool CFontRepair::MendNames()
 {
@@ -102,7 +152,7 @@ bool CFontRepair::MendNames()
     const auto mend = [&](IDictionary* dictionary, std::string_view key) {
         const std::string name(dictionary ? dictionary->GetNameValue(key) : std::string_view());
         if (GetPart() == 1 || IsValidUtf8(name)) return;
-        dictionary->Set(key, factory_.MakeName(ToUtf8(DecodeName(name))));
+        dictionary->Set(key, factory_.MakeName(SpellOut(name)));
         has_changed = true;
     };
     mend(&dictionary_, "BaseFont");
@@ -142,6 +192,15 @@ void CFontRepair::CompleteDescriptor()
     for (const char* key : {"FontFile", "FontFile2", "FontFile3"})
         if (IStreamObject* program = descriptor->GetStream(key); program && program->Remove("Metadata"))
             Warn(PDFASubject::Metadata);
+
+    if (IStreamObject* program = descriptor->GetStream("FontFile")) {
+        const std::string data = ReadWholeStream(*program->GetDecodedData());
+        const auto is_wrong = [&](const char* key) { return !(program->GetNumber(key, 0) <= double(data.size())); };
+        if (is_wrong("Length1") || is_wrong("Length2") || is_wrong("Length3")) {
+            SetType1Lengths(*program, data);
+            Warn(PDFASubject::FontDescriptor);
+        }
+    }
 
     // One that was another font's a moment ago is the font's own now.
     const ISmartPtr<IFontFile> program = font_.GetFontProgram(Substitutes::IfFound);

@@ -20,6 +20,9 @@ protected:
     bool HasNamedEncoding() const;
     bool HasIdentityEncoding() const;
     bool IsSubset() const;
+    /// What CID 0 becomes, if it is shown: later parts of the standard take it for a missing glyph, whatever it leads
+    /// to.
+    std::uint16_t GetNewFirstCID() const;
 
     CFont& font_;
     IPDFAContext& context_;
@@ -59,7 +62,14 @@ public:
     IObject& GetCompleteToUnicode();
 
 private:
-    bool HasAllTexts() const;
+    struct SCode {
+        std::uint32_t code, length;
+        std::uint16_t cid;
+    };
+
+    bool IsGood(std::u16string_view text) const;
+    std::vector<SCode> ListCodes();
+    bool HasAllTexts();
     void AddCompositeToUnicode();
     IStreamObject* MakeToUnicode();
     bool KnowsAllCodes(IObject& to_unicode) const;
@@ -73,12 +83,15 @@ public:
     void Repair();
     /// Makes a simple font one of these. No other step may follow.
     void Convert();
+    /// In such a font. CID 0 means that there is no glyph.
+    static std::uint16_t GetCIDOfCode(std::uint32_t code) { return std::uint16_t(code + 1); }
 
 private:
     bool RepairCIDSet(IDictionary& descriptor);
     void RepairCMapName(IStreamObject& cmap);
     bool HasOtherCollection() const;
     void EmbedCMap();
+    void MoveFirstCID();
 };
 
 /// Fonts whose glyphs are drawings.

@@ -1,4 +1,5 @@
 #include "fonts/embedding/FontRepair.h"
+#include "fonts/embedding/ProgramCheck.h"
 #include "fonts/encodings/CompositeFontEncoding.h"
 #include "fonts/objects/FontBuilders.h"
 #include "pdf/core/objects/StreamData.h"
@@ -17,50 +18,84 @@ bool IsReadable(std::u16string_view text)
     return !text.empty() && std::ranges::find_first_of(text, refused) == text.end();
 }
 
+/// Somebody's own characters, which mean nothing to others.
+bool IsPrivate(char16_t unit)
+{
+    // Beyond 16 bits two planes are private.
+    return (unit >= 0xE000 && unit <= 0xF8FF) || (unit >= 0xDB80 && unit <= 0xDBFF);
+}
+
 } // namespace
 
+bool CFontTextRepair::IsGood(std::u16string_view text) const
+{
+    // Level a of later parts wants to be read aloud.
+    const bool refuses_private = GetPart() != 1 && (context_.GetLevel() & 15) == 0xA;
+    return IsReadable(text) && !(refuses_private && std::ranges::any_of(text, IsPrivate));
+}
+
+/// All codes of the CIDs that are shown.
+std::vector<CFontTextRepair::SCode> CFontTextRepair::ListCodes()
+{
+    std::vector<SCode> codes;
+    auto& encoding = static_cast<CCompositeFontEncoding&>(font_.GetEncoding());
+    encoding.VisitCodes([&](std::uint32_t code) {
+        const std::uint16_t cid = encoding.CodeToCID(code);
+        if (!usage_.cids.contains(cid)) return;
+        const char bytes[] = {char(code), char(code >> 8), char(code >> 16), char(code >> 24)};
+        std::string_view rest(bytes, sizeof bytes);
+        encoding.NextCode(rest);
+        codes.push_back({code, std::uint32_t(sizeof bytes - rest.size()), cid});
+    });
+    return codes;
+}
+
 /// Maps may leave out what is shown.
-bool CFontTextRepair::HasAllTexts() const
+bool CFontTextRepair::HasAllTexts()
 {
     IStreamObject* to_unicode = dictionary_.GetStream("ToUnicode");
     const ISmartPtr<CUMap> map = to_unicode ? dictionary_.GetOwner().GetUnicodeMap(to_unicode) : nullptr;
-    if (!map) return false;
+    if (!map || !IsSoundUnicodeMap(ReadWholeStream(*to_unicode->GetDecodedData()))) return false;
     const auto has_text = [&](std::uint32_t code) {
         std::u16string text;
-        return map->GetUnicode(code, text) && IsReadable(text);
+        return map->GetUnicode(code, text) && IsGood(text);
     };
-    if (!font_.IsComposite()) {
-        for (std::uint32_t code = 0; code < 256; ++code)
-            if (is_shown_[code] && !has_text(code)) return false;
-        return true;
-    }
-    if (!HasIdentityEncoding() || has_old_numbers_) return true;
-    return std::ranges::all_of(usage_.cids, [&](const auto& shown) { return has_text(ToCodeOrder(shown.first, 2)); });
+    if (font_.IsComposite()) return std::ranges::all_of(ListCodes(), has_text, &SCode::code);
+    for (std::uint32_t code = 0; code < 256; ++code)
+        if (is_shown_[code] && !has_text(code)) return false;
+    return true;
 }
 
-/// Readers know the texts of four character collections. Otherwise what is shown needs its text, all of it.
+/// Readers know the texts of four character collections, but not of all their characters. So whatever is shown needs
+/// its text in the file.
 void CFontTextRepair::AddCompositeToUnicode()
 {
-    const std::string collection = font_.GetCIDSystemInfoName(false);
-    const bool has_some = dictionary_.GetStream("ToUnicode");
-    // What stands there counts first, even if it has gaps.
-    for (const std::string_view known : {"Adobe-GB1", "Adobe-CNS1", "Adobe-Japan1", "Adobe-Korea1"})
-        if (collection == known && !has_some) return;
-    std::map<std::uint16_t, std::u16string> texts;
-    bool is_complete = HasIdentityEncoding() && !has_old_numbers_;
-    for (const auto& [cid, glyph] : usage_.cids) {
-        std::u16string& text = texts[cid];
-        font_.GetEncoding().GetUnicode(ToCodeOrder(cid, 2), text, true);
-        const bool is_known = IsReadable(text);
-        if (!is_known && has_some) text = UnknownText;
-        is_complete &= is_known || has_some;
+    const std::vector<SCode> codes = ListCodes();
+    // Two codes of one glyph say the same.
+    std::map<std::uint16_t, std::u16string> known;
+    std::vector<std::u16string> texts;
+    for (const SCode& code : codes) {
+        std::u16string& text = texts.emplace_back();
+        font_.GetEncoding().GetUnicode(code.code, text, true);
+        if (IsGood(text)) known.try_emplace(code.cid, text);
     }
-    if (!is_complete) {
+    const bool has_some = dictionary_.GetStream("ToUnicode");
+    if (!has_some && known.size() < usage_.cids.size()) {
         context_.ReportError(PDFAMessage::Error | PDFASubject::ToUnicode);
         return;
     }
-    dictionary_.Set("ToUnicode",
-                    factory_.MakeReference(WriteStreamData(dictionary_.GetOwner(), MakeToUnicodeMap(texts, 2))));
+    std::map<std::uint32_t, std::map<std::uint32_t, std::u16string>> by_length;
+    for (std::size_t index = 0; index < codes.size(); ++index) {
+        const SCode& code = codes[index];
+        std::u16string& text = texts[index];
+        if (const auto other = known.find(code.cid); !IsGood(text))
+            text = other == known.end() ? std::u16string_view(UnknownText) : std::u16string_view(other->second);
+        by_length[code.length][ToCountingOrder(code.code, code.length)] = text;
+    }
+    std::string sections;
+    for (const auto& [length, part] : by_length) sections += WriteUnicodeSections(part, length);
+    const StreamPtr map = FrameToUnicodeMap(by_length.empty() ? 2 : by_length.rbegin()->first, sections);
+    dictionary_.Set("ToUnicode", factory_.MakeReference(WriteStreamData(dictionary_.GetOwner(), map)));
     Warn(PDFASubject::ToUnicode);
 }
 
@@ -85,7 +120,7 @@ IStreamObject* CFontTextRepair::MakeToUnicode()
         font_.GetEncoding().GetUnicode(code, text, true);
         text = SplitLigatures(text);
         // Every code must have a text.
-        if (!IsReadable(text)) text = UnknownText;
+        if (!IsGood(text)) text = UnknownText;
     }
     return WriteStreamData(dictionary_.GetOwner(), MakeToUnicodeMap(texts, 1));
 }

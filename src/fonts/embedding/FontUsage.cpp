@@ -1,5 +1,6 @@
 #include "fonts/embedding/FontUsage.h"
 
+#include "fonts/embedding/ShownGlyphs.h"
 #include "fonts/encodings/CompositeFontEncoding.h"
 #include "fonts/encodings/SimpleFontEncoding.h"
 #include "pdf/content/Page.h"
@@ -151,6 +152,7 @@ void CFontUsageCollector::NoteMissingGlyph(const Content::ShownGlyph& glyph, Usa
     if (type == FontType::Type3 && HasProcedure(glyph)) return;
     if (type == FontType::CIDFontType2 && glyph.width == 0) return;
     if (!usage.missing_codes.insert(glyph.code).second) return;
+    if (ShowsFirstGlyph(glyph.font, glyph.code)) return;
     const bool is_mendable = type == FontType::Type1 || type == FontType::TrueType;
     const std::uint32_t severity = is_mendable ? PDFAMessage::Warning : PDFAMessage::Error;
     if (!glyph.font.IsComposite()) {

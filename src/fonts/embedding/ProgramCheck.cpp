@@ -100,6 +100,15 @@ bool HasWholeCharacterMaps(const CFontData& maps)
     return true;
 }
 
+/// Some writers put brackets into names, which end there.
+bool HasWholeName(std::string_view text, std::string_view key)
+{
+    CPostScriptReader reader(text);
+    if (!reader.Find(key) || !reader.TakeOneOf("/")) return true;
+    reader.ReadToken();
+    return !reader.TakeOneOf("()<>[]{}/");
+}
+
 } // namespace
 
 ProgramState CheckTrueType(std::string_view program)
@@ -133,11 +142,12 @@ bool IsSoundType1(std::string_view program)
     // Files on disk are divided into segments, programs in documents must not be.
     constexpr char segment = '\x80';
     if (program.starts_with(segment)) return false;
-    // Some writers put brackets into the name, which end it there.
-    CPostScriptReader reader(program.substr(0, CPostScriptReader::FindCipher(program)));
-    if (!reader.Find("/FontName") || !reader.TakeOneOf("/")) return true;
-    reader.ReadToken();
-    return !reader.TakeOneOf("()<>[]{}/");
+    return HasWholeName(program.substr(0, CPostScriptReader::FindCipher(program)), "/FontName");
+}
+
+bool IsSoundUnicodeMap(std::string_view map)
+{
+    return HasWholeName(map, "/CMapName") && map.find("usecmap") == map.npos;
 }
 
 bool HasCharacterMap(std::string_view program)
@@ -146,7 +156,10 @@ bool HasCharacterMap(std::string_view program)
     const CFontData maps = FindTables(GetData(program)).Get(MakeTag("cmap"));
     for (std::uint64_t row = 4, end = row + 8 * std::uint64_t(maps.Get16(2)); row < end; row += 8) {
         const std::uint32_t kind = maps.Get32(row);
-        if (kind == macintosh_roman || kind == windows_unicode) return true;
+        // Newer forms are for characters beyond 16 bits.
+        constexpr std::uint16_t last_common_format = 6;
+        const bool is_common = maps.Get16(maps.Get32(row + 4)) <= last_common_format;
+        if ((kind == macintosh_roman || kind == windows_unicode) && is_common) return true;
     }
     return false;
 }

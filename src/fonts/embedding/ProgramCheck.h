@@ -18,6 +18,8 @@ enum class ProgramState : std::uint8_t {
 ProgramState CheckTrueType(std::string_view program);
 /// For Type 1 programs.
 bool IsSoundType1(std::string_view program);
+/// For what "ToUnicode" holds. Maps that stand on others are known to few.
+bool IsSoundUnicodeMap(std::string_view map);
 /// Whether a TrueType program leads from characters to glyphs in a way that all readers know.
 bool HasCharacterMap(std::string_view program);
 

@@ -1,5 +1,7 @@
 #include "fonts/embedding/FontRepair.h"
 #include "fonts/embedding/ProgramCheck.h"
+#include "fonts/embedding/WrittenPrograms.h"
+#include "fonts/programs/Type1Font.h"
 #include "pdf/core/objects/StreamData.h"
 
 namespace QV::PDF {
@@ -52,12 +54,19 @@ bool CProgramRepair::NeedsNewProgram() const
         if (state == ProgramState::Endless) context_.ReportError(PDFAMessage::Error | PDFASubject::EmbeddedFont);
         return state != ProgramState::Sound;
     }
+    // Only TrueType programs show glyph 0 under another number.
+    if (!font_.IsComposite() && usage_.shows_missing_glyph) return true;
     if (kind == FontKind::Type1) {
         IStreamObject* stream = descriptor->GetStream("FontFile");
-        return !stream || !IsSoundType1(ReadWholeStream(*stream->GetDecodedData()));
+        const auto* type1 = dynamic_cast<const CType1Font*>(program.Get());
+        return !stream || (type1 && !type1->HasUsualForm()) ||
+               !IsSoundType1(ReadWholeStream(*stream->GetDecodedData()));
     }
     const IStreamObject* stream = descriptor->GetStream("FontFile3");
-    return !stream || (kind == FontKind::OpenTypeCFF && GetPart() == 1);
+    const CCFFFont* cff = GetCFFOutlines(*program);
+    const bool is_opentype = kind == FontKind::OpenTypeCFF;
+    return !stream || (is_opentype && GetPart() == 1) || (cff && !cff->HasUsualForm()) ||
+           (stream->GetNameValue("Subtype") == "OpenType") != is_opentype;
 }
 
 void CProgramRepair::EmbedProgram()

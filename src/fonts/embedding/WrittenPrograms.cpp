@@ -20,22 +20,6 @@ std::string MakeSubsetPrefix()
     return prefix + '+';
 }
 
-/// The parts of a Type 1 program: clear text, enciphered, zeros.
-void SetType1Lengths(IStreamObject& stream, std::string_view data)
-{
-    std::size_t clear = std::min(CPostScriptReader::FindCipher(data), data.size());
-    // With the line end, which would count as enciphered otherwise.
-    if (clear < data.size() && data[clear] == '\r') ++clear;
-    if (clear < data.size() && data[clear] == '\n') ++clear;
-    constexpr std::size_t zeros = 512;
-    std::size_t enciphered = std::min(data.find("cleartomark", clear), data.size()) - clear;
-    if (enciphered >= zeros && clear + enciphered < data.size()) enciphered -= zeros;
-    CObjectStorage& factory = stream.GetFactory();
-    stream.Set("Length1", factory.MakeNumber(double(clear)));
-    stream.Set("Length2", factory.MakeNumber(double(enciphered)));
-    stream.Set("Length3", factory.MakeNumber(double(data.size() - clear - enciphered)));
-}
-
 GlyphNumbers Write(const ProgramParts& parts, IStream& target)
 {
     if (!parts.is_converted) return parts.program.WriteSubset(target, parts.glyphs, parts.widths, parts.characters);
@@ -74,6 +58,21 @@ bool IsTable(const std::array<std::string, 256>& names, FontTables::Encoding tab
 }
 
 } // namespace
+
+void SetType1Lengths(IStreamObject& stream, std::string_view data)
+{
+    std::size_t clear = std::min(CPostScriptReader::FindCipher(data), data.size());
+    // With the line end, which would count as enciphered otherwise.
+    if (clear < data.size() && data[clear] == '\r') ++clear;
+    if (clear < data.size() && data[clear] == '\n') ++clear;
+    constexpr std::size_t zeros = 512;
+    std::size_t enciphered = std::min(data.find("cleartomark", clear), data.size()) - clear;
+    if (enciphered >= zeros && clear + enciphered < data.size()) enciphered -= zeros;
+    CObjectStorage& factory = stream.GetFactory();
+    stream.Set("Length1", factory.MakeNumber(double(clear)));
+    stream.Set("Length2", factory.MakeNumber(double(enciphered)));
+    stream.Set("Length3", factory.MakeNumber(double(data.size() - clear - enciphered)));
+}
 
 const CCFFFont* GetCFFOutlines(const IFontFile& program)
 {

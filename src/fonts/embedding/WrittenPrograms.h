@@ -50,6 +50,8 @@ private:
     std::map<std::array<std::string, 256>, IDictionary*> encodings_;
 };
 
+/// Tells readers how long the parts of a Type 1 program are: clear text, enciphered, zeros.
+void SetType1Lengths(IStreamObject& stream, std::string_view data);
 /// Null for a program without CFF outlines.
 const CCFFFont* GetCFFOutlines(const IFontFile& program);
 

@@ -12,6 +12,7 @@ ISmartPtr<CCMap> CCMap::Create(IStream* source, const ISmartPtr<CCMap>& parent)
     const auto map = Adopt(new CCMap);
     map->parent_ = parent;
     if (!source) {
+        map->spaces_.Add(2, 0, 0xFFFF);
         map->table_.Add(2, 0, 0xFFFF, 0);
         map->is_identity_ = true;
         return map;
@@ -135,10 +136,12 @@ void CCMap::CollectCIDs(CIDsOfCodes& cids) const
                 cids[{length, std::uint32_t(number)}] = range.value + range.GetDistance(std::uint32_t(number));
 }
 
-std::string CCMap::WriteText() const
+std::string CCMap::WriteText(std::uint16_t first_cid) const
 {
     CIDsOfCodes cids;
     CollectCIDs(cids);
+    for (auto& [code, cid] : cids)
+        if (!cid) cid = first_cid;
     std::vector<std::string> ranges;
     for (auto first = cids.begin(); first != cids.end();) {
         const auto [length, low] = first->first;

@@ -11,8 +11,12 @@ public:
     explicit CCompositeFontEncoding(CFont& font);
 
     std::uint16_t CodeToCID(std::uint32_t code) const { return cmap_ ? cmap_->GetCID(code) : std::uint16_t(0); }
+    /// False for codes that have CID 0 because the character map leaves them out.
+    bool HasCID(std::uint32_t code) const { return cmap_ && cmap_->GetCID(code, 0) == cmap_->GetCID(code, 1); }
     /// The glyph that the font shows for a CID; only where codes and CIDs are the same.
     std::uint16_t GetGlyphOfCID(std::uint16_t cid) { return GetGlyph(cid, ToCodeOrder(cid, 2)); }
+    /// Whether the file itself says which glyph a CID has.
+    bool IsInGlyphMap(std::uint16_t cid) const { return cid < cid_to_glyph_.size(); }
     /// Without one, its text can't be taken apart.
     bool HasCMap() const { return bool(cmap_); }
     bool HasIdentityCMap() const { return !cmap_ || cmap_->IsIdentity(); }

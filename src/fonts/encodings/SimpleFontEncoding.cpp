@@ -241,7 +241,14 @@ bool CSimpleFontEncoding::EncodeText(std::u16string_view text, std::string& byte
 
 void CSimpleFontEncoding::CollectGlyphWidths(GlyphWidths& widths, const IGlyphMetrics& metrics)
 {
-    for (std::uint32_t code = 0; code < 256; ++code) widths[GetGlyphIndex(code)] = metrics.GetWidth(code);
+    for (std::uint32_t code = 0; code < 256; ++code) {
+        const double width = metrics.GetWidth(code);
+        // A code that nothing is said of may lead to the same glyph.
+        if (width != 0)
+            widths[GetGlyphIndex(code)] = width;
+        else
+            widths.try_emplace(GetGlyphIndex(code), width);
+    }
 }
 
 void CSimpleFontEncoding::VisitCodes(const std::function<void(std::uint32_t)>& visit)

@@ -120,13 +120,8 @@ StreamPtr FrameToUnicodeMap(std::uint32_t length, std::string_view sections)
     return CreateMemoryStream(map.data(), map.size());
 }
 
-StreamPtr MakeToUnicodeMap(const std::map<std::uint16_t, std::u16string>& texts, std::uint32_t length)
+std::string WriteUnicodeSections(const std::map<std::uint32_t, std::u16string>& texts, std::uint32_t length)
 {
-    const auto to_hex = [](std::uint32_t value, int digits) {
-        std::string text;
-        Ascii::AppendHex(text, value, digits);
-        return text;
-    };
     std::string map;
     // The format allows a hundred entries at a time.
     constexpr std::size_t largest_section = 100;
@@ -134,13 +129,20 @@ StreamPtr MakeToUnicodeMap(const std::map<std::uint16_t, std::u16string>& texts,
     std::size_t section = 0;
     for (const auto& [code, text] : texts) {
         if (section == 0) map += std::to_string(section = std::min(left, largest_section)) + " beginbfchar\n";
-        map += "<" + to_hex(code, 2 * length) + "> <";
-        for (const char16_t unit : text) map += to_hex(unit, 4);
+        map += "<";
+        Ascii::AppendHex(map, code, int(2 * length));
+        map += "> <";
+        for (const char16_t unit : text) Ascii::AppendHex(map, unit, 4);
         map += ">\n";
         --left;
         if (--section == 0) map += "endbfchar\n";
     }
-    return FrameToUnicodeMap(length, map);
+    return map;
+}
+
+StreamPtr MakeToUnicodeMap(const std::map<std::uint16_t, std::u16string>& texts, std::uint32_t length)
+{
+    return FrameToUnicodeMap(length, WriteUnicodeSections({texts.begin(), texts.end()}, length));
 }
 
 ISmartPtr<IFontBuilder> CFont::GetFontBuilder()

@@ -68,6 +68,8 @@ private:
 StreamPtr FrameToUnicodeMap(std::uint32_t length, std::string_view sections);
 /// The map from codes of `length` bytes to texts, as "ToUnicode" has it. Empty ones are for codes that show a part of
 /// what another one stands for.
+/// The same for codes of one length, as a part of a map.
+std::string WriteUnicodeSections(const std::map<std::uint32_t, std::u16string>& texts, std::uint32_t length);
 StreamPtr MakeToUnicodeMap(const std::map<std::uint16_t, std::u16string>& texts, std::uint32_t length);
 
 } // namespace QV::PDF

@@ -47,6 +47,8 @@ public:
     qv_point GetVerticalMetrics(std::uint32_t code) const override;
 
     double GetDefaultWidth() const { return default_width_; }
+    /// Of vertical fonts, too.
+    double GetWidthOfCID(std::uint16_t cid) const { return widths_.Get(cid, default_width_); }
 
 private:
     /// Values by CID; what isn't set answers the default.

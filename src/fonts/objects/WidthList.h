@@ -42,6 +42,10 @@ public:
         bytes_[2 * cid] = char(glyph >> 8);
         bytes_[2 * cid + 1] = char(glyph);
     }
+    std::uint16_t Get(std::uint32_t cid) const
+    {
+        return std::uint16_t(std::uint8_t(bytes_[2 * cid]) << 8 | std::uint8_t(bytes_[2 * cid + 1]));
+    }
     StreamPtr MakeStream() const { return CreateMemoryStream(bytes_.data(), bytes_.size()); }
 
 private:

@@ -35,6 +35,8 @@ public:
     explicit CCFFFont(const StreamPtr& source, std::uint64_t offset = 0, std::uint32_t length = 0,
                       std::u16string_view name = {});
 
+    /// False when a number in its first dictionary has no digits, which other programs don't forgive.
+    bool HasUsualForm() const { return !has_empty_numbers_; }
     /// Its glyphs have numbers of a character collection, not names.
     bool IsCIDKeyed() const { return is_cid_keyed_; }
     /// The CID of a glyph; the glyph itself in fonts that have none.
@@ -80,6 +82,7 @@ private:
     const FontDict& GetFontDict(std::uint16_t glyph) const;
 
     bool is_cid_keyed_ = false;
+    bool has_empty_numbers_ = false;
     CharstringFormat charstring_format_ = CharstringFormat::Type2;
     std::uint16_t glyph_count_ = 0;
     std::uint32_t encoding_offset_ = 0;

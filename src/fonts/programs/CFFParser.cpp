@@ -54,6 +54,7 @@ public:
     std::uint32_t op = 0;
     std::uint32_t count = 0;
     double operands[FontLimits::CharstringOperands];
+    bool has_empty_numbers = false;
 
 private:
     bool ReadOperand(std::uint8_t byte)
@@ -93,6 +94,7 @@ private:
     }
     bool AddText(const std::string& text)
     {
+        has_empty_numbers |= text.empty();
         std::size_t used = 0;
         const double value = ParseNumber<double>(text, &used).value_or(0);
         return used == text.size() && Add(value);
@@ -135,6 +137,7 @@ void CCFFFont::ReadTopDict(const CFontData& dict)
         default: SetFontDictValue(reader.op, {reader.operands, reader.count}, top_dict_); break;
         }
     }
+    has_empty_numbers_ = reader.has_empty_numbers;
     glyph_count_ = std::uint16_t(charstrings_.GetCount());
     if (glyph_count_ == 0) return;
     ReadCharset(charset);

@@ -22,6 +22,9 @@ class CType1Font final : public CFontFile, private IPSSubrs {
 public:
     explicit CType1Font(const StreamPtr& source, const Type1Options& options = {});
 
+    /// False for what other programs seldom read: hexadecimal digits, and glyphs that are not enciphered.
+    bool HasUsualForm() const { return !is_hexadecimal_ && random_bytes_ >= 0; }
+
     bool IsValid() const override { return !charstrings_.empty(); }
     bool IsMultipleMaster() const override { return options_.design_weight > 0; }
     FontKind GetFontKind() const override { return FontKind::Type1; }
@@ -76,6 +79,7 @@ private:
     std::vector<std::uint8_t> bytes_;
     /// Bytes in front of each charstring that mean nothing; below 0 charstrings are not enciphered.
     int random_bytes_ = 4;
+    bool is_hexadecimal_ = false;
     qv_matrix matrix_ = qv_matrix::Scaling(0.001, 0.001);
     qv_rect bbox_;
     std::string font_name_;

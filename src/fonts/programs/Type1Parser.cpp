@@ -106,6 +106,7 @@ std::string_view CType1Font::Decipher(std::size_t begin)
         for (std::size_t start = begin; start < begin + 10 && start + random_bytes < bytes_.size(); ++start) {
             if (!is_start(start)) continue;
             DecipherBytes(bytes_.data() + start, bytes_.size() - start, TextKey);
+            is_hexadecimal_ = attempt > 0;
             start += random_bytes;
             return {reinterpret_cast<const char*>(bytes_.data() + start), bytes_.size() - start};
         }

@@ -325,6 +325,15 @@ void CFormFields::SetXFAOptions(std::uint32_t options)
 
 // PDF/A
 
+/// Every byte of the file changes, and later parts of the standard look at what a signature covers.
+static void RemoveBrokenSignature(IDictionary& field, IPDFAContext& context)
+{
+    const IDictionary* signature = field.GetDictionary("V");
+    if (GetFieldType(field) != FieldType::Signature || !signature || !signature->Get("ByteRange")) return;
+    if (auto* object = QueryInterface<IFieldSignature>(CreateFormField(&field).Get())) object->RemoveSignature();
+    context.ReportError(PDFAMessage::Warning | PDFASubject::Signature);
+}
+
 void CFormFields::ConvertToPDFA(IPDFAContext& context)
 {
     IDictionary& form = GetObject();
@@ -333,9 +342,11 @@ void CFormFields::ConvertToPDFA(IPDFAContext& context)
         BuildAppearances(false);
         context.ReportError(PDFAMessage::Warning | PDFASubject::FieldAppearances);
     }
-    for (IDictionary* field : std::vector(GetFieldDictionaries()))
+    for (IDictionary* field : std::vector(GetFieldDictionaries())) {
         for (const std::string_view key : {"AA", "A"})
             if (field->Remove(key)) context.ReportError(PDFAMessage::Warning | PDFASubject::FieldActions);
+        if (context.GetLevel() >> 4 != 1) RemoveBrokenSignature(*field, context);
+    }
     if (IDictionary* resources = form.GetDictionary("DR")) context.WalkResources(*resources);
 }
 

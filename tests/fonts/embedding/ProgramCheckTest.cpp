@@ -45,6 +45,8 @@ TEST(ProgramCheck, SeesWhatOthersStumbleOver)
 
     EXPECT_TRUE(IsSoundType1("%!\n/FontName /Mono def\ncurrentfile eexec"));
     EXPECT_FALSE(IsSoundType1("%!\n/FontName /Mono[wide]Regular def\ncurrentfile eexec"));
+    EXPECT_TRUE(IsSoundUnicodeMap("/CMapName /Adobe-Identity-UCS def"));
+    EXPECT_FALSE(IsSoundUnicodeMap("/CMapName /Adobe-Identity-UC> def"));
 }
 
 // Every second glyph has the whole table, and that says it is made of many others.

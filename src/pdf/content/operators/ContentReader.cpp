@@ -231,6 +231,8 @@ IOperator* CContentReader::ReadOperator()
         if (length == 1 && (byte == '\'' || byte == '"')) break;
         if (length == 2 && packed == Pack("BI") && !IsRegular(PeekByte())) return ReadInlineImage();
     }
+    // Some take a comment for a part of the word in front.
+    has_oddities_ |= PeekByte() == '%';
     if (length > 3) return nullptr;
     switch (packed) {
     case Pack("sc"): return Make<Operator_scn>();

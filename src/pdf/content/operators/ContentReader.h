@@ -21,8 +21,8 @@ public:
     /// Everything could be read so far. Reading goes on behind a fault, since a page that shows but for one word is
     /// better than half a page.
     bool IsSound() const { return faults_ == 0 && is_complete_; }
-    /// So far there was a keyword that is no operator, or a number that others don't read as one.
-    bool HasOddities() const { return has_oddities_ || HasOddNumbers(); }
+    /// So far there was a keyword that is no operator, or something that others don't read as what it is.
+    bool HasOddities() const { return has_oddities_ || HasOddTokens(); }
 
 private:
     /// More than any operator takes; what stands before them is ignored.

@@ -2,6 +2,8 @@
 #include "pdf/content/Page.h"
 #include "pdf/content/annotations/Annotation.h"
 #include "pdf/core/document/CatalogToPDFA.h"
+#include "pdf/core/objects/StreamData.h"
+#include "pdf/core/objects/ValueConversions.h"
 
 namespace QV::PDF {
 
@@ -28,6 +30,25 @@ void RemoveForbiddenAnnotations(IPageEx& page, std::uint32_t allowed, IPDFAConte
     }
 }
 
+/// With all that the page shows.
+void MultiplySize(IPageEx& page, double factor)
+{
+    IDictionary& dictionary = page.GetDictionary();
+    CObjectStorage& storage = dictionary.GetFactory();
+    // Annotations follow content alone.
+    if (!dictionary.Get("Contents"))
+        dictionary.Set("Contents",
+                       storage.MakeReference(WriteStreamData(dictionary.GetOwner(), CreateMemoryStream(" ", 1))));
+    const qv_point center = page.GetBoxRect().GetCenter();
+    page.Transform(factor, factor, true);
+    for (const std::string_view key : {"MediaBox", "CropBox", "BleedBox", "TrimBox", "ArtBox"})
+        if (IArray* box = GetInherited<IArray>(&dictionary, key)) {
+            qv_rect area = ArrayToRect(box);
+            area.Transform(qv_matrix::ScalingAt(center, factor, factor));
+            dictionary.Set(key, RectToArray(storage, area));
+        }
+}
+
 } // namespace
 
 void CPage::ConvertToPDFA(IPDFAContext& context)
@@ -38,8 +59,11 @@ void CPage::ConvertToPDFA(IPDFAContext& context)
         if (page.Remove(key)) context.ReportError(message);
     };
     remove("Metadata", PDFAMessage::Warning | PDFASubject::Metadata);
-    // Without it the page is shown in another size.
-    remove("UserUnit", (GetUserUnit() > 1 ? PDFAMessage::Error : PDFAMessage::Warning) | PDFASubject::PageUnit);
+    // The first part of the standard knows no such entry, but the page must keep its size. Large plans need it later
+    // on.
+    const double unit = GetUserUnit();
+    if (unit != 1 && context.GetLevel() >> 4 == 1) MultiplySize(*this, unit);
+    if (unit == 1 || context.GetLevel() >> 4 == 1) remove("UserUnit", PDFAMessage::Warning | PDFASubject::PageUnit);
     remove("PresSteps", PDFAMessage::Warning | PDFASubject::PresentationSteps);
 
     const bool is_first_part = context.GetLevel() >> 4 == 1;

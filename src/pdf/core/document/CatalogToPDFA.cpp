@@ -8,6 +8,7 @@
 #include "pdf/core/objects/StreamData.h"
 #include "pdf/core/security/DocSecurity.h"
 #include "platform/App.h"
+#include "platform/text/DateText.h"
 #include "platform/text/TextBuilder.h"
 #include "system/Random.h"
 
@@ -82,7 +83,12 @@ private:
         IDictionary& info = properties_.GetInfo();
         for (const std::string_view key : {"CreationDate", "ModDate"}) {
             const IString* entry = info.GetString(key);
-            const std::string date(entry ? entry->GetBytes() : std::string_view());
+            std::string date(entry ? entry->GetBytes() : std::string_view());
+            // Others read dates without this sign as texts.
+            if (qv_datetime time; entry && !date.starts_with("D:") && ParsePDFDate(time, date)) {
+                date = FormatDateTime(time, true);
+                info.Set(key, storage_.MakeString(date));
+            }
             if (date.size() == without_zone || (date.size() > without_zone + 1 && date[without_zone] == 'Z'))
                 info.Set(key, storage_.MakeString(date.substr(0, without_zone) + 'Z'));
         }

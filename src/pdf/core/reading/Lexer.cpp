@@ -154,7 +154,8 @@ double CLexer::ReadNumber(bool& is_plain)
     static constexpr double powers[longest] = {1e0, 1e1,  1e2,  1e3,  1e4,  1e5,  1e6,  1e7,  1e8,
                                                1e9, 1e10, 1e11, 1e12, 1e13, 1e14, 1e15, 1e16, 1e17};
     is_plain = place == point && first == start;
-    has_odd_numbers_ |= first - start > 1;
+    const bool has_digits = place - first > (place == point ? 0 : 1);
+    has_odd_tokens_ |= first - start > 1 || !has_digits;
     const double value = place - point > 1 ? double(digits) / powers[place - point - 1] : double(digits);
     const bool is_negative = first != start && *start == '-';
     Skip(std::uint32_t(place - start));
@@ -169,7 +170,7 @@ double CLexer::ReadLongNumber(bool& is_plain)
         is_negative = Next() == '-';
         is_plain = false;
     }
-    for (; PeekByte() == '-'; Next()) has_odd_numbers_ = true;
+    for (; PeekByte() == '-'; Next()) has_odd_tokens_ = true;
     double value = 0;
     TakeDigits([&](int digit) { value = value * 10 + digit; });
     if (PeekByte() == '.') {
@@ -200,7 +201,7 @@ double CLexer::ReadExponent(bool& is_plain)
         return 1;
     }
     is_plain = false;
-    has_odd_numbers_ = true;
+    has_odd_tokens_ = true;
     int exponent = 0;
     while (IsDigit(PeekByte())) exponent = std::min(exponent * 10 + (Next() - '0'), 99);
     return std::pow(10.0, is_negative ? -exponent : exponent);
@@ -296,9 +297,11 @@ std::string_view CLexer::ReadHexadecimalString()
                 Fail();
             }
             digit = 0;
+            has_odd_tokens_ = true;
         }
         Next();
         if (byte == '>') {
+            has_odd_tokens_ |= high >= 0;
             if (high >= 0) scratch_ += char(high << 4);
             return scratch_;
         }

@@ -52,8 +52,9 @@ public:
     double ReadNumber(bool& is_plain);
 
 protected:
-    /// Some number so far had an exponent or two signs, which other programs don't read.
-    bool HasOddNumbers() const { return has_odd_numbers_; }
+    /// Some number so far had an exponent or two signs, or no digits, or some hexadecimal string other signs, or half
+    /// a byte: not all programs read them.
+    bool HasOddTokens() const { return has_odd_tokens_; }
     bool IsAtRealEnd() { return PeekByte() == 0 && IsAtEnd(); }
     [[noreturn]] static void Fail() { ThrowError(Error::InvalidFormat); }
 
@@ -69,7 +70,7 @@ private:
     std::uint8_t NextInString();
 
     std::string scratch_;
-    bool has_odd_numbers_ = false;
+    bool has_odd_tokens_ = false;
 };
 
 } // namespace QV::PDF

@@ -129,6 +129,9 @@ private:
             if constexpr (requires { own.tag; }) MendTag(const_cast<T&>(own).tag);
             if constexpr (requires { T::Fields(); })
                 std::apply([&](auto... fields) { (Check(const_cast<T&>(own).*fields), ...); }, T::Fields());
+            if constexpr (requires { own.components; })
+                for (std::uint32_t index = 0; index < own.count; ++index)
+                    Check(const_cast<float&>(own.components[index]));
         });
     }
 
@@ -139,22 +142,26 @@ private:
         has_long_tags_ = true;
     }
 
-    /// The first part of the standard knows no fractions of such numbers, only whole ones.
+    /// The first part of the standard knows no fractions of great numbers, only whole ones; all parts end at 32 bits.
     void Check(float& value)
     {
         constexpr float greatest_fraction = 32767, greatest = 2147483520;
-        if (part_ != 1 || !(std::fabs(value) > greatest_fraction)) return;
-        value = std::nearbyint(value);
+        if (!(std::fabs(value) > (part_ == 1 ? greatest_fraction : greatest))) return;
+        value = std::clamp(std::nearbyint(value), -greatest, greatest);
         has_great_numbers_ = true;
-        result_.is_beyond_bounds |= std::fabs(value) > greatest;
     }
     void Check(const Name& name) { result_.is_beyond_bounds |= name.size() > LongestArchiveName; }
     void Check(std::string_view text) { result_.is_beyond_bounds |= text.size() > (part_ == 1 ? 65535 : 32767); }
-    void Check(const COperandArray* items)
+    void Check(COperandArray* items)
     {
-        if (items)
-            for (const COperand& item : *items)
-                if (item.GetKind() == OperandKind::String) Check(item.GetString());
+        if (!items) return;
+        for (COperand& item : *items) {
+            if (item.GetKind() == OperandKind::String) Check(item.GetString());
+            if (!item.IsNumber()) continue;
+            float number = item.GetNumber();
+            Check(number);
+            item = COperand(number);
+        }
     }
     void Check(std::int32_t) {}
 

@@ -1,5 +1,6 @@
 #include "pdf/transform/archives/MissingGlyphs.h"
 
+#include "fonts/embedding/ShownGlyphs.h"
 #include "pdf/content/interpreter/ContentRewriter.h"
 #include "pdf/core/text/Font.h"
 
@@ -47,7 +48,8 @@ private:
         if (is_new)
             known->second =
                 !glyph.font.GetGlyphMetrics().IsVertical() && glyph.font.GetFontProgram(Substitutes::Allowed);
-        return !known->second || glyph.font.GetEncoding().GetGlyphIndex(glyph.code) != 0;
+        return !known->second || glyph.font.GetEncoding().GetGlyphIndex(glyph.code) != 0 ||
+               ShowsFirstGlyph(glyph.font, glyph.code);
     }
 
     IOperator* Replace(IOperator& op) override

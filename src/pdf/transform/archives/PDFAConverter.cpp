@@ -5,6 +5,7 @@
 #include "fonts/embedding/FontUsage.h"
 #include "pdf/content/Page.h"
 #include "pdf/content/images/XOImage.h"
+#include "pdf/content/xoforms/BorrowedNames.h"
 #include "pdf/content/xoforms/XOForm.h"
 #include "pdf/core/Doc.h"
 #include "pdf/core/DocProps.h"
@@ -141,7 +142,10 @@ void CPDFAConverter::ConvertDocument()
     RemoveUnfitForms();
     ConvertFonts();
     properties_.GetObject().Walk(*this, WalkFlag::FlushWrappers);
-    if (IsFirstPart()) return;
+    if (IsFirstPart()) {
+        for (IDictionary* file : files_) Remove(*file, "EF", PDFASubject::AttachedFiles);
+        return;
+    }
     for (IDictionary* file : files_) ConvertFile(*file);
     if (inks_.DescribeMixed()) Warn(PDFASubject::Inks);
     if (!inks_.AreConsistent()) Refuse(PDFASubject::Inks);
@@ -195,7 +199,11 @@ std::uint32_t CPDFAConverter::ConvertContent(const ISmartPtr<CContentStream>& co
         return 0;
     }
     IDictionary* resources = owner.GetDictionary("Resources");
-    if (RemoveMissingGlyphs(content, owner, resources)) Warn(PDFASubject::MissingGlyph);
+    if (RemoveMissingGlyphs(content, owner, resources)) {
+        // Forms and appearances are converted with the first page that has them.
+        Log::WriteLine(3, "PDF/A: letters that no font shows are gone from page ", std::uint64_t(pages_.size()));
+        Warn(PDFASubject::MissingGlyph);
+    }
     const SContentForPDFA result = ConvertContentToPDFA(*content, GetService(), level_ >> 4);
     for (const std::uint32_t message : result.messages) ReportError(message);
     const IDictionary* drawings = resources ? resources->GetDictionary("XObject") : nullptr;
@@ -223,6 +231,17 @@ void CPDFAConverter::RemoveUnfitForms()
     Warn(PDFASubject::Other);
 }
 
+/// Some things have resources of their own, and still use those of whoever shows them.
+static void FillGaps(IDictionary& drawn, IDictionary& resources)
+{
+    if (drawn.GetType() != ObjectType::Stream) return;
+    CContentResources own(drawn);
+    // What draws itself shows nothing there.
+    for (const auto& [category, borrowed] : std::set(FindBorrowedNames(drawn, resources)))
+        if (CContentResources::Find(&resources, category, borrowed) != &drawn)
+            own.TakeBorrowed(resources, category, borrowed);
+}
+
 // Readers disagree on whose resources things without any draw with.
 bool CPDFAConverter::OnResources(IDictionary& resources)
 {
@@ -232,8 +251,10 @@ bool CPDFAConverter::OnResources(IDictionary& resources)
         if (category == "XObject") drawings_.push_back(entries);
         for (const auto& entry : entries->GetEntries()) {
             IDictionary* drawn = AsDictionary(ResolveObject(entry.value));
+            const std::string_view kind = drawn ? drawn->GetNameValue("Subtype") : std::string_view();
+            if (drawn && drawn->GetDictionary("Resources") && kind != "Image" && completed_.Enter(drawn))
+                FillGaps(*drawn, resources);
             if (!drawn || drawn->GetDictionary("Resources")) continue;
-            const std::string_view kind = drawn->GetNameValue("Subtype");
             const bool draws =
                 category == "Font" ? kind == "Type3" : drawn->GetType() == ObjectType::Stream && kind != "Image";
             if (!draws) continue;
@@ -303,16 +324,21 @@ void CPDFAConverter::ConvertForm(IStreamObject& stream)
     ConvertGroup(stream);
     const std::uint32_t colors = ConvertContent(form->GetContentStream(), stream);
     QueryInterface<IDocObject>(form.Get())->Flush();
-    CoverDeviceColors(EnsureDictionary(stream, "Resources", false), colors);
+    // Glyphs have those of their font, as long as they bring none.
+    if (stream.GetDictionary("Resources") || (colors & ~covered_colors_))
+        CoverDeviceColors(EnsureDictionary(stream, "Resources", false), colors);
 }
 
-/// Default spaces don't reach what a group blends in.
 void CPDFAConverter::ConvertGroup(IDictionary& owner)
 {
-    IDictionary* group = owner.GetDictionary("Group");
-    const std::uint32_t color = group ? FindDeviceColors(group->Get("CS")) & ~covered_colors_ : 0;
+    if (IDictionary* group = owner.GetDictionary("Group")) ConvertOwnSpace(*group, "CS");
+}
+
+void CPDFAConverter::ConvertOwnSpace(IDictionary& holder, std::string_view key)
+{
+    const std::uint32_t color = FindDeviceColors(holder.Get(key)) & ~covered_colors_;
     if (!color) return;
-    group->Set("CS", group->GetFactory().MakeReference(&GetProfileSpace(color)));
+    holder.Set(key, holder.GetFactory().MakeReference(&GetProfileSpace(color)));
     Warn(PDFASubject::DeviceColor);
 }
 
@@ -403,6 +429,11 @@ bool CPDFAConverter::OnObject(IObject* object)
         if (MendLanguage(*dictionary)) Warn(PDFASubject::Language);
         EmptyLostPage(*dictionary);
         RemoveLostPlaces(*dictionary);
+        // Only the document's own are brought in line with the standard.
+        if (dictionary->GetStream("Metadata") && dictionary != &properties_.GetCatalog())
+            Remove(*dictionary, "Metadata", PDFASubject::Metadata);
+        // Tags may have files of their own.
+        if (IsFirstPart()) Remove(*dictionary, "AF", PDFASubject::AttachedFiles);
     }
     CheckBounds(*object);
     if (IsFirstPart()) RoundGreatNumbers(*object, GetService().GetObjectStorage());
@@ -414,6 +445,9 @@ bool CPDFAConverter::OnObject(IObject* object)
         const IArray* inks = family && family->GetName() == "DeviceN" ? array->GetArray(1) : nullptr;
         if (family && family->GetName() == "ICCBased") ConvertProfile(*array);
         if (inks && inks->GetCount() > (IsFirstPart() ? 8u : 32u)) Refuse(PDFASubject::Other);
+        const IDictionary* attributes = inks && array->GetCount() > 4 ? array->GetDictionary(4) : nullptr;
+        if (IDictionary* process = attributes ? attributes->GetDictionary("Process") : nullptr)
+            ConvertOwnSpace(*process, "ColorSpace");
     }
     if (IDictionary* dictionary = As<IDictionary>(object)) {
         if (dictionary->GetDictionary("EF")) files_.push_back(dictionary);
@@ -462,7 +496,7 @@ void CPDFAConverter::ConvertFile(IDictionary& file)
     if (has_changed) Warn(PDFASubject::FileEntries);
 }
 
-void CPDFAConverter::CheckBounds(const IObject& object)
+void CPDFAConverter::CheckBounds(IObject& object)
 {
     const std::size_t longest_string = IsFirstPart() ? 65535 : 32767;
     const auto check_name = [&](std::string_view name) {
@@ -472,9 +506,18 @@ void CPDFAConverter::CheckBounds(const IObject& object)
     if (object.GetType() == ObjectType::String &&
         static_cast<const IString&>(object).GetBytes().size() > longest_string)
         Refuse(PDFASubject::Other);
+    constexpr double greatest = 2147483647;
+    const INumeric* number = As<INumeric>(&object);
+    if (number && !(std::fabs(number->GetValue()) <= greatest)) Refuse(PDFASubject::Other);
+    if (IsFirstPart()) {
+        constexpr std::uint32_t most_elements = 8191, most_entries = 4095;
+        const IArray* array = As<IArray>(&object);
+        const IDictionary* dictionary = AsDictionary(&object);
+        if ((array && array->GetCount() > most_elements) || (dictionary && dictionary->GetCount() > most_entries))
+            Refuse(PDFASubject::Other);
+    }
     if (object.GetType() == ObjectType::Dictionary || object.GetType() == ObjectType::Stream)
-        for (const auto& entry : const_cast<IDictionary&>(static_cast<const IDictionary&>(object)).GetEntries())
-            check_name(entry.key);
+        for (const auto& entry : static_cast<IDictionary&>(object).GetEntries()) check_name(entry.key);
 }
 
 void CPDFAConverter::ConvertStream(IStreamObject& stream)

@@ -50,6 +50,8 @@ private:
     void RemoveUnfitForms();
 
     void ConvertGroup(IDictionary& owner);
+    /// Default spaces don't reach what a group blends in, nor the colours that inks are made of.
+    void ConvertOwnSpace(IDictionary& holder, std::string_view key);
     void CoverDeviceColors(IDictionary& resources, std::uint32_t colors);
     void AddDefaultSpace(IDictionary& resources, std::uint32_t color);
     IArray& GetProfileSpace(std::uint32_t color);
@@ -59,7 +61,7 @@ private:
     void EmptyLostPage(IDictionary& dictionary);
     void ConvertStream(IStreamObject& stream);
     void ConvertFile(IDictionary& file);
-    void CheckBounds(const IObject& object);
+    void CheckBounds(IObject& object);
 
     IDOMService& GetService() const { return properties_.GetCatalog().GetOwner(); }
     bool IsFirstPart() const { return level_ >> 4 == 1; }
@@ -82,6 +84,8 @@ private:
     std::map<std::uint32_t, IArray*> default_spaces_;
     CInks inks_;
     std::set<const IObject*> pages_;
+    /// Drawings that have all that they use.
+    CVisitedSet<const IObject*> completed_;
     /// Lists of forms and pictures, and what some content draws of them.
     std::vector<IDictionary*> drawings_;
     std::set<const IObject*> drawn_;

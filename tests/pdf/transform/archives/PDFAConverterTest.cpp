@@ -5,7 +5,10 @@
 #include "pdf/core/objects/StreamData.h"
 
 #include "base/Unicode.h"
+#include "fonts/programs/TTFTables.h"
 #include "pdf/PDFFiles.h"
+#include "pdf/core/objects/ValueConversions.h"
+#include "pdf/core/text/Font.h"
 #include "platform/App.h"
 #include "platform/graphics/BitmapData.h"
 
@@ -59,6 +62,136 @@ std::array<std::uint8_t, 3> GetPixel(CDoc& document, std::uint32_t x, std::uint3
 }
 
 } // namespace
+
+/// A font whose only glyph, the one for missing letters, is a black square of half an em.
+static std::string MakeSquareFont()
+{
+    CFontDataWriter glyph;
+    for (const std::uint32_t value : {1, 0, 0, 500, 500, 3, 0}) glyph.Put16(value);
+    for (int point = 0; point < 4; ++point) glyph.Put8(1);
+    for (const int distance : {0, 0, 500, 0, 0, 500, 0, -500}) glyph.Put16(std::uint16_t(distance));
+    CFontDataWriter loca;
+    loca.Put16(0);
+    loca.Put16(std::uint32_t(glyph.GetSize() / 2));
+    std::vector<std::uint8_t> head(54), hhea(36), maxp(32), hmtx(4);
+    SetTableValue(head, 0, 1);
+    SetTableValue(head, 12, 0x5F0F);
+    SetTableValue(head, 14, 0x3CF5);
+    SetTableValue(head, 18, 1000);
+    SetTableValue(hhea, 0, 1);
+    SetTableValue(hhea, 34, 1);
+    SetTableValue(maxp, 0, 1);
+    SetTableValue(maxp, 4, 1);
+    SetTableValue(hmtx, 0, 700);
+    CTTFTableSet tables;
+    tables.Set(MakeTag("glyf"), glyph.Take());
+    tables.Set(MakeTag("loca"), loca.Take());
+    tables.Set(MakeTag("head"), head);
+    tables.Set(MakeTag("hhea"), hhea);
+    tables.Set(MakeTag("maxp"), maxp);
+    tables.Set(MakeTag("hmtx"), hmtx);
+    const StreamPtr file = CreateMemoryStream();
+    tables.Write(*file);
+    return Tools::ReadAll(*file);
+}
+
+TEST(PDFAConverter, LettersInThePlaceOfMissingOnesStay)
+{
+    const std::string texts = "begincmap 1 begincodespacerange <0000> <FFFF> endcodespacerange 2 beginbfchar <0000> "
+                              "<0041> <0001> <0042> endbfchar endcmap";
+    for (const std::uint32_t level : {0x1B, 0x2B, 0x2C}) {
+        const auto document = LoadPage(
+            "/X Do", "/XObject<</X 5 0 R>>", "",
+            {MakeStreamObject("/Subtype/Form/BBox[0 0 200 200]/Resources<</Font<</S 6 0 R>>>>",
+                              "BT /S 100 Tf 20 100 Td <00000001> Tj ET"),
+             "<</Type/Font/Subtype/Type0/BaseFont/Square/Encoding/Identity-H/ToUnicode 9 0 "
+             "R/DescendantFonts[<</Type/Font"
+             "/Subtype/CIDFontType2/BaseFont/Square/CIDSystemInfo<</Registry(Adobe)/Ordering(Identity)/Supplement 0>>"
+             "/CIDToGIDMap 10 0 R/W[0[700 600]]/FontDescriptor 7 0 R>>]>>",
+             "<</Type/FontDescriptor/FontName/Square/Flags 4/FontBBox[0 0 500 500]/FontFile2 8 0 R>>",
+             MakeStreamObject("", MakeSquareFont()), MakeStreamObject("", texts),
+             MakeStreamObject("", std::string(4, '\0'))});
+        const Tools::CTempFolder folder;
+        EXPECT_EQ(Judge(*document, level, folder), "") << level;
+        EXPECT_TRUE(folder.Run("pdftotext out.pdf - | grep AB")) << folder.output;
+        document->LoadFromStream(Tools::MakeStream(folder.Read("out.pdf")));
+        // The second one is less wide than its glyph.
+        EXPECT_EQ(GetPixel(*document, 40, 80)[0], 0);
+        EXPECT_EQ(GetPixel(*document, 120, 80)[0], 0);
+        IDictionary& drawings = *document->GetPages()->GetPage(0)->GetResourceDictionary()->GetDictionary("XObject");
+        IDictionary& fonts = *drawings.GetStream("X")->GetDictionary("Resources")->GetDictionary("Font");
+        const ISmartPtr<IFontEx> font = IFontEx::FromObject(fonts.GetDictionary("S"));
+        EXPECT_NE(font->GetEncoding().GetGlyphIndex(0), 0);
+        EXPECT_NE(font->GetEncoding().GetGlyphIndex(0x100), font->GetEncoding().GetGlyphIndex(0));
+    }
+}
+
+TEST(PDFAConverter, TextInContentIsWrittenAsAllReadIt)
+{
+    // Half a byte, a number without digits, one beyond 32 bits, a comment behind an operator.
+    const auto document = LoadPage("BT /F 20 Tf . 0 0 rg 20 100 Td <41 4> Tj [(B) - (C) 99999999999 (D)] TJ ET%x\n"
+                                   "0 0 9 9 re%x\nf");
+    const Tools::CTempFolder folder;
+    EXPECT_EQ(Judge(*document, 0x2B, folder), "");
+    folder.Run("qpdf --qdf --object-streams=disable out.pdf - | grep -a 'Tj\\|TJ\\|rg\\|re'");
+    for (const char* odd : {"<41 4>", "- (C)", "99999999999", "re%", ". 0 0"})
+        EXPECT_EQ(folder.output.find(odd), std::string::npos) << folder.output;
+}
+
+TEST(PDFAConverter, SignaturesGoWhereEveryByteChanges)
+{
+    for (const bool is_first_part : {true, false}) {
+        const auto document = LoadPage("", "", "/Annots[5 0 R]",
+                                       {"<</Subtype/Widget/FT/Sig/T(s)/F 132/Rect[0 0 9 9]/V 6 0 R>>",
+                                        "<</Type/Sig/Filter/Adobe.PPKLite/ByteRange[0 1 2 3]/Contents<00>>>"},
+                                       "/AcroForm<</Fields[5 0 R]/SigFlags 3>>/Perms<</DocMDP 6 0 R>>");
+        CMessages messages;
+        document->ConvertToPDFA(is_first_part ? 0x1B : 0x2B, 0, &messages);
+        EXPECT_TRUE(messages.numbers.contains(0x203C));
+        IDictionary& catalog = document->GetDOMService().GetDocProps().GetCatalog();
+        const IDictionary* field = catalog.GetDictionary("AcroForm")->GetArray("Fields")->GetDictionary(0);
+        EXPECT_EQ(field->Get("V") != nullptr, is_first_part);
+        EXPECT_FALSE(catalog.Get("Perms"));
+    }
+}
+
+TEST(PDFAConverter, LargePagesKeepTheirSize)
+{
+    for (const std::uint32_t level : {0x1B, 0x2B}) {
+        const auto document =
+            LoadPage("0 0 20 10 re f", "", "/UserUnit 3/Annots[<</Subtype/Link/F 4/Rect[0 0 20 10]/Dest[3 0 R/Fit]>>]");
+        const Tools::CTempFolder folder;
+        EXPECT_EQ(Judge(*document, level, folder), "");
+        const ISmartPtr<IPageEx> page = document->GetPages()->GetPage(0);
+        EXPECT_EQ(page->GetDisplaySize().width, 600);
+        EXPECT_EQ(page->GetUserUnit(), level == 0x1B ? 1 : 3);
+        EXPECT_EQ(GetPixel(*document, 55, 575)[0], 0);
+        EXPECT_EQ(GetPixel(*document, 65, 575)[0], 255);
+        const qv_rect link = ArrayToRect(page->GetDictionary().GetArray("Annots")->GetDictionary(0)->GetArray("Rect"));
+        EXPECT_EQ(link.width * page->GetUserUnit(), 60);
+    }
+}
+
+TEST(PDFAConverter, WhereADocumentCameFromIsDescribed)
+{
+    const std::string packet =
+        "<x:xmpmeta xmlns:x='adobe:ns:meta/'><rdf:RDF xmlns:rdf='http://www.w3.org/1999/02/22-rdf-syntax-ns#'>"
+        "<rdf:Description rdf:about='' xmlns:xmpMM='http://ns.adobe.com/xap/1.0/mm/' "
+        "xmlns:stRef='http://ns.adobe.com/xap/1.0/sType/ResourceRef#'><xmpMM:OriginalDocumentID>uuid:1"
+        "</xmpMM:OriginalDocumentID><xmpMM:DerivedFrom rdf:parseType='Resource'><stRef:documentID>uuid:2"
+        "</stRef:documentID><stRef:originalDocumentID>uuid:1</stRef:originalDocumentID></xmpMM:DerivedFrom>"
+        "</rdf:Description></rdf:RDF></x:xmpmeta>";
+    for (const std::uint32_t level : {0x1B, 0x2B}) {
+        const auto document =
+            LoadPage("", "", "", {MakeStreamObject("/Type/Metadata/Subtype/XML", packet)}, "/Metadata 5 0 R");
+        const Tools::CTempFolder folder;
+        EXPECT_EQ(Judge(*document, level, folder), "");
+        const std::u16string written = document->GetDOMService().GetDocProps().GetMetadata().value_or(u"");
+        EXPECT_NE(written.find(u"<pdfaProperty:name>OriginalDocumentID<"), written.npos);
+        EXPECT_EQ(written.find(u"stRef:originalDocumentID"), written.npos);
+        EXPECT_NE(written.find(u"uuid:2"), written.npos);
+    }
+}
 
 TEST(PDFAConverter, RefereesAcceptWhatWasMended)
 {
