@@ -73,7 +73,7 @@ CRenderObject::SParts CRenderTable::Split(double height, bool force, bool cuts_r
 std::pair<RowPtr, RowPtr> SplitRow(const CRenderTableRow& row, double height, bool force)
 {
     auto upper = std::make_shared<CRenderTableRow>(row), lower = std::make_shared<CRenderTableRow>(row);
-    bool has_some = false, has_more = false;
+    bool has_some = false, has_more = false, is_torn = false;
     for (std::size_t index = 0; index < row.cells.size(); ++index) {
         const Word::SEdges& margins = row.cells[index].margins;
         CContent& content = upper->cells[index].content;
@@ -81,8 +81,10 @@ std::pair<RowPtr, RowPtr> SplitRow(const CRenderTableRow& row, double height, bo
         rest = content.SplitOff(height - row.top_rule - margins.top - margins.bottom, force && !has_some);
         has_some |= !content.objects.empty();
         has_more |= !rest.objects.empty();
+        is_torn |= content.objects.empty() && !rest.objects.empty();
     }
-    if (!has_some && !force) return {nullptr, lower};
+    // What begins side by side stays so.
+    if (!force && (!has_some || is_torn)) return {nullptr, std::make_shared<CRenderTableRow>(row)};
     upper->least_height = has_more ? 0 : row.least_height;
     lower->least_height = 0;
     upper->Measure();

@@ -63,7 +63,8 @@ private:
     double height_;
 };
 
-/// What fits above a height, and the rest; either may be null. With `force` something always does.
+/// What fits above a height, and the rest; either may be null. Something of each cell has to fit, unless `force` asks
+/// for anything at all.
 std::pair<RowPtr, RowPtr> SplitRow(const CRenderTableRow& row, double height, bool force);
 
 } // namespace QV::OOXML
