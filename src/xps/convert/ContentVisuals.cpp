@@ -126,7 +126,11 @@ CContentToMarkup::PaintKind CContentToMarkup::MakeTiles(IStreamObject& pattern, 
     // Cells that reach into each other.
     constexpr double overlap = 0.98;
     if (step.width < box.width * overlap || step.height < box.height * overlap) return PaintKind::Picture;
-    SDrawing drawing{pattern, pattern.GetDictionary("Resources"), {}, box, step};
+    // The next cell lies nowhere that anybody could look at, and readers would make room for all up to there.
+    constexpr double far = 1e7;
+    const bool repeats = std::max(step.width, step.height) <= far;
+    SDrawing drawing{
+        pattern, pattern.GetDictionary("Resources"), {}, box, repeats ? std::optional(step) : std::nullopt};
     drawing.matrix = matrix;
     drawing.initial.device_spaces = walker_.GetState().device_spaces;
     CVisualKey key(pattern);
