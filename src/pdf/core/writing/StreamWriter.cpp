@@ -115,16 +115,16 @@ void IStreamWriter::WriteFloat(float value)
 
 void IStreamWriter::WriteExactNumber(float value)
 {
-    // Six decimals are enough from here on, and too many for what is left of rounding.
-    constexpr float has_leading_digits = 0.1f, counts_as_zero = 1e-12f;
-    if (!(std::fabs(value) < has_leading_digits && std::fabs(value) > counts_as_zero)) {
+    // From here on six decimals give it back. What is left of rounding counts as 0.
+    constexpr float has_few_decimals = 16, counts_as_zero = 1e-12f;
+    if (!(std::fabs(value) < has_few_decimals && std::fabs(value) > counts_as_zero) || value == std::trunc(value)) {
         WriteFloat(value);
         return;
     }
     char text[64];
     const char* end = std::to_chars(text, text + sizeof text, value, std::chars_format::fixed).ptr;
     std::string digits(text, std::size_t(end - text));
-    digits.erase(digits.find("0."), 1);
+    if (std::fabs(value) < 1) digits.erase(digits.find("0."), 1);
     WriteKeyword(digits);
 }
 

@@ -41,6 +41,8 @@ TEST(Operators, ReadAndWritten)
         {"/Span<</MCID 0>>BDC /A /B DP EMC", "/Span<</MCID 0>> BDC\n/A/B DP\nEMC\n"},
         {"endstream 5 w hello 1 J", "5 w\n1 J\n"},
         {"0.0000787402 0 0 .5 --5 +3 cm", ".0000787402 0 0 .5 -5 3 cm\n"},
+        // Letters are placed anew when a scale loses its last digit.
+        {".24 0 0 4.1666665 840.95996 .12 cm", ".24 0 0 4.1666665 840.95996 .12 cm\n"},
         {"3.5e-05 -13.2 Td 2E2 1e3m 5EMC", ".000035 -13.2 Td\n200 1000 m\nEMC\n"},
         {"0 0 0 0 5 5 cm", "0 0 0 0 5 5 cm\n"},
         {"[3 2] 1.5 d % comment\n T* W*", "[3 2] 1.5 d\nT*\nW*\n"},
