@@ -2,6 +2,7 @@
 
 #include "content/Drawings.h"
 #include "content/objects/ContentWalk.h"
+#include "content/objects/PageForms.h"
 #include "content/objects/RichCollection.h"
 #include "pdf/content/xoforms/XOForm.h"
 #include "pdf/core/DocProps.h"
@@ -19,6 +20,7 @@ CRichContent::CRichContent(std::uint32_t options, PDF::IDOMService* owner) : opt
 
 CRichContent::~CRichContent()
 {
+    if (page_forms_ && is_page_) page_forms_->Disconnect();
     if (storage_) storage_->RemoveListener(*this);
 }
 
@@ -127,12 +129,24 @@ void CRichContent::DropPendingChanges()
     is_modified_ = is_saved_ = false;
 }
 
+std::shared_ptr<CPageForms> CRichContent::GetPageForms()
+{
+    if (page_forms_ || !provider_ || !owner_ || !writes_back_) return page_forms_;
+    const std::int32_t index = provider_->GetPageIndex();
+    if (index < 0) return nullptr;
+    is_page_ = true;
+    page_forms_ = std::make_shared<CPageForms>(*owner_->GetDocProps().GetPageList().at(std::size_t(index)), *this);
+    return page_forms_;
+}
+
 void CRichContent::MarkModified()
 {
     if (is_loading_) return;
     ++changes_;
     is_modified_ = true;
     is_saved_ = false;
+    PDF::IXOFormEx* form = page_forms_ && provider_ && writes_back_ ? provider_->GetForm() : nullptr;
+    if (form) page_forms_->ShowCopy(form->GetStream());
     // Hosts ask the document whether anything would be lost, and objects are written into it much later.
     PDF::IDOMService* document = provider_ && writes_back_ ? provider_->GetDocumentService() : nullptr;
     if (document) document->SetModified();

@@ -12,6 +12,7 @@
 
 namespace QV::Content {
 
+class CPageForms;
 class CRichCollection;
 struct SOuterState;
 
@@ -92,6 +93,9 @@ public:
     /// made.
     const std::shared_ptr<const SOuterState>& GetOuterState() const { return outer_state_; }
     void SetOuterState(std::shared_ptr<const SOuterState> state) { outer_state_ = std::move(state); }
+    /// Of the page that shows this content, or is it; null for others.
+    std::shared_ptr<CPageForms> GetPageForms();
+    void SetPageForms(const std::shared_ptr<CPageForms>& forms) { page_forms_ = forms; }
     /// Null while the objects have not been made, so that nothing has to be read for them.
     CRichCollection* GetLoadedCollection() const { return is_modified_ || is_saved_ ? objects_ : nullptr; }
     OS::CClusterHeap& GetHeap() { return heap_; }
@@ -161,6 +165,7 @@ private:
     IRichContentProvider* provider_ = nullptr;
     PDF::IDictionary* fallback_resources_ = nullptr;
     std::shared_ptr<const SOuterState> outer_state_;
+    std::shared_ptr<CPageForms> page_forms_;
     std::uint32_t outline_stamp_ = 1;
     std::uint64_t changes_ = 0;
     bool is_modified_ = false;
@@ -169,6 +174,7 @@ private:
     bool inherits_colors_ = false;
     bool is_detaching_ = false;
     bool writes_back_ = true;
+    bool is_page_ = false;
     Viewer::IUndoStack* undo_stack_ = nullptr;
     ISmartPtr<CLifeMark> undo_life_;
     std::set<std::u16string, std::less<>> strings_;

@@ -2,6 +2,7 @@
 
 #include "content/Drawings.h"
 #include "content/Transfer.h"
+#include "content/objects/PageForms.h"
 #include "content/text/TextFont.h"
 #include "pdf/content/xoforms/FormPatterns.h"
 
@@ -12,6 +13,12 @@ void CRichComposite::SetPaint(const Paint& paint)
     paint_ = paint;
     is_closed_ = false;
     NotifyChanged();
+}
+
+void CRichComposite::ReplaceForm(const PDF::IStreamObject& form, PDF::IStreamObject& copy)
+{
+    if (paint_.form && !paint_.content && &paint_.form->GetStream() == &form)
+        paint_.form = PDF::CXOForm::FromObject(&copy);
 }
 
 void CRichComposite::PrepareFading() const
@@ -37,12 +44,15 @@ ISmartPtr<CRichContent> CRichComposite::Enter()
     // Damaged files name a picture where a form should be: edits would take the place of its data.
     is_closed_ = is_closed_ || paint_.form->GetStream().GetNameValue("Subtype") == "Image";
     if (is_closed_) return nullptr;
+    const std::shared_ptr<CPageForms> page_forms = paint_.mask_dictionary ? nullptr : outer.GetPageForms();
+    if (page_forms) ReplaceForm(paint_.form->GetStream(), page_forms->TakeForm(paint_.form->GetStream()));
     try {
         const auto content =
             QueryInterface<CRichContent>(paint_.resources ? paint_.form->CreateRichContentWith(paint_.resources)
                                                           : paint_.form->CreateRichContent(outer.GetOptions()));
         const bool is_new = !content->GetLoadedCollection();
         if (is_new) content->SetOuterState(paint_.outer);
+        content->SetPageForms(page_forms);
         content->GetCollection();
         if (is_new) content->SetWriteBack(outer.GetWriteBack());
         JoinEdits(*content, outer);

@@ -45,6 +45,8 @@ public:
     void SetPaint(const Paint& paint);
     /// Somebody changes how clear it is, or a group around it.
     void PrepareFading() const;
+    /// The page has got a copy of its own, unless somebody has looked inside before. Records nothing.
+    void ReplaceForm(const PDF::IStreamObject& form, PDF::IStreamObject& copy);
     /// As `GetRichContent`.
     ISmartPtr<CRichContent> Enter();
     /// Null while nobody has looked inside.

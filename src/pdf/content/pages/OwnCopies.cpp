@@ -109,9 +109,10 @@ private:
 
 class CCopying {
 public:
-    CCopying(IDOMService& service, const std::unordered_set<IStreamObject*>& objects)
+    CCopying(IDOMService& service, const std::unordered_set<IStreamObject*>& objects, const OwnCopies& ready)
         : service_(service),
-          objects_(objects)
+          objects_(objects),
+          ready_(ready)
     {}
 
     /// `sharing` is asked before anything changes.
@@ -164,7 +165,7 @@ private:
         const CDepthGuard guard(depth_, Content::Limits::ContentDepth);
         const bool leads_there = (object.GetDictionary("Resources") && Collect(object, pages)) || known->second;
         leads_there_[&object] = leads_there;
-        if (leads_there && pages.IsShared(service_, object)) shared_.insert(&object);
+        if (leads_there && (ready_.contains(&object) || pages.IsShared(service_, object))) shared_.insert(&object);
         return leads_there;
     }
 
@@ -173,7 +174,9 @@ private:
         const auto [known, is_new] = taken_.emplace(&object, &object);
         if (!is_new) return *known->second;
         IStreamObject* own = &object;
-        if (shared_.contains(&object)) {
+        if (const auto ready = ready_.find(&object); ready != ready_.end()) {
+            copies.emplace(&object, own = ready->second);
+        } else if (shared_.contains(&object)) {
             if (auto* wrapper = QueryInterface<IDocObject>(object.GetDocObject())) wrapper->Flush();
             own = &Copy(object);
             // Masks are changed with their picture.
@@ -202,6 +205,7 @@ private:
 
     IDOMService& service_;
     const std::unordered_set<IStreamObject*>& objects_;
+    const OwnCopies& ready_;
     std::unordered_map<const IStreamObject*, bool> leads_there_;
     std::unordered_set<const IStreamObject*> shared_;
     std::unordered_map<IStreamObject*, IStreamObject*> taken_;
@@ -210,14 +214,20 @@ private:
 
 } // namespace
 
-OwnCopies TakeOwnCopies(IDictionary& page, const std::unordered_set<IStreamObject*>& objects)
+OwnCopies TakeOwnCopies(IDictionary& page, const std::unordered_set<IStreamObject*>& objects, const OwnCopies& ready)
 {
     if (objects.empty()) return {};
-    CCopying copying(page.GetOwner(), objects);
+    CCopying copying(page.GetOwner(), objects, ready);
     if (!copying.FindShared(page)) return {};
     copying.CopyFor(page);
     copying.CopyAppearances(page);
     return std::move(copying.copies);
+}
+
+bool IsSharedByPages(IStreamObject& object)
+{
+    IDOMService& service = object.GetOwner();
+    return service.GetCache<CPagesOfObjects>().IsShared(service, object);
 }
 
 } // namespace QV::PDF

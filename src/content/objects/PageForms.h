@@ -1,0 +1,32 @@
+// Forms that other pages show, too, as one page edits them.
+#pragma once
+
+#include "pdf/content/pages/OwnCopies.h"
+#include "pdf/core/objects/ObjectStorage.h"
+
+namespace QV::Content {
+
+class CRichContent;
+
+/// Whoever looks into such a form from a page gets a copy, which that page shows from the first edit on. All contents
+/// that were reached from the page share one of these.
+class CPageForms {
+public:
+    CPageForms(PDF::IDictionary& page, CRichContent& objects) : page_(&page), objects_(&objects) {}
+    /// The page's objects go.
+    void Disconnect() { objects_ = nullptr; }
+
+    /// The form itself, or the page's copy.
+    PDF::IStreamObject& TakeForm(PDF::IStreamObject& form);
+    /// Before the first edit of a copy is written.
+    void ShowCopy(const PDF::IStreamObject& copy);
+
+private:
+    PDF::CObjectHandle<PDF::IDictionary> page_;
+    CRichContent* objects_;
+    /// Those that the page doesn't show yet.
+    PDF::OwnCopies copies_;
+    PDF::OwnCopies shown_;
+};
+
+} // namespace QV::Content
