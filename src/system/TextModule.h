@@ -22,7 +22,7 @@ protected:
 /// Scripts are tags of ISO 15924. None of the functions throws but for want of memory.
 struct TextModule {
     static constexpr const char* Name = "text";
-    static constexpr std::uint32_t Version = 1;
+    static constexpr std::uint32_t Version = 2;
 
     std::uint32_t version;
     /// Null for what is no font. The data stay where they are until `close_face`.
@@ -36,7 +36,7 @@ struct TextModule {
     void (*draw_outline)(void* face, std::uint16_t glyph, OutlineSink& sink);
     /// Appends; advances and offsets are in units of the font.
     void (*shape)(void* face, std::u16string_view text, std::uint32_t first, std::uint32_t end, bool right_to_left,
-                  std::vector<ShapedGlyph>& glyphs);
+                  std::uint32_t shaping, std::vector<ShapedGlyph>& glyphs);
 
     void (*get_levels)(std::u16string_view text, bool right_to_left, std::span<std::uint8_t> levels);
     void (*get_scripts)(std::u16string_view text, std::span<std::uint32_t> scripts);

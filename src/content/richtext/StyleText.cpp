@@ -78,7 +78,8 @@ Value TakeUntil(Value& text, char16_t separator)
 void ReadSize(IRichTextStyle& style, double size)
 {
     // Some programs turn the sign round with the text.
-    style.SetFontSize(std::max(std::abs(size), 1.0));
+    constexpr double usual = 12;
+    style.SetFontSize(size == 0 ? usual : std::max(std::abs(size), 1.0));
 }
 
 bool ReadWeight(IRichTextStyle& style, const std::string& keyword)

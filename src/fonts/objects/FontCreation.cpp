@@ -5,6 +5,7 @@
 #include "fonts/matching/LoadedFonts.h"
 #include "fonts/matching/StandardFonts.h"
 #include "fonts/objects/FontBuilders.h"
+#include "fonts/objects/FormFonts.h"
 #include "fonts/objects/WidthList.h"
 #include "fonts/programs/FontFile.h"
 #include "pdf/core/DocProps.h"
@@ -27,6 +28,7 @@ public:
         bool is_for_builder;
         ISmartPtr<IFontFile> program;
         ISmartPtr<IFontEx> font;
+        bool is_of_form = false;
     };
 
     const Record* Find(const SFontRequest& request) const
@@ -55,7 +57,7 @@ void ReadFormFonts(IDOMService& service, CCreatedFonts& fonts)
         if (font->GetBaseEncoding() != (font->IsComposite() ? u"Identity-H" : u"WinAnsiEncoding")) continue;
         if (const auto face = CApp::Instance().FindCustomFont(font->GetName(), false))
             fonts.records.push_back(
-                {*face, font->IsComposite(), false, false, font->GetFontProgram(Substitutes::Allowed), font});
+                {*face, font->IsComposite(), false, false, font->GetFontProgram(Substitutes::Allowed), font, true});
     }
 }
 
@@ -198,6 +200,14 @@ void FillCompositeFont(IDictionary& font, IDictionary& descriptor, const IFontFi
 }
 
 } // namespace
+
+IFontEx* FindFormFont(IDOMService& service, const SFontChoice& face)
+{
+    CCreatedFonts& fonts = service.GetCache<CCreatedFonts>();
+    ReadFormFonts(service, fonts);
+    const auto* record = fonts.Find({face});
+    return record && record->is_of_form ? record->font.Get() : nullptr;
+}
 
 ISmartPtr<IFontEx> IDOMService::CreateFont(const SFontRequest& request)
 {

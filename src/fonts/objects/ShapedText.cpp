@@ -73,21 +73,64 @@ static void AddItem(std::vector<TextItem>& items, std::string_view bytes, double
     items.back().adjustment += adjustment;
 }
 
-std::vector<SRaisedItems> EncodeGlyphs(IFontEx& font, std::span<const Text::ShapedGlyph> glyphs,
-                                       std::span<const std::u16string_view> texts)
+namespace {
+
+struct SShownCodes {
+    std::string bytes;
+    /// How far they move the text by themselves, in em.
+    double advance = 0;
+};
+
+/// `encode` answers the codes for one of the glyphs. Moves are multiples of `unit`, in thousandths of an em; what is
+/// left goes to the next one.
+template<class Encode>
+std::vector<SRaisedItems> WriteItems(std::span<const Text::ShapedGlyph> glyphs, double unit, Encode encode)
 {
-    const ISmartPtr<IFontFile> program = font.GetFontProgram(Substitutes::Allowed);
     std::vector<SRaisedItems> lines;
+    double left = 0;
     for (std::size_t index = 0; index < glyphs.size(); ++index) {
         const Text::ShapedGlyph& glyph = glyphs[index];
         if (lines.empty() || lines.back().rise != glyph.offset_y) lines.push_back({glyph.offset_y, {}});
         std::vector<TextItem>& items = lines.back().items;
-        const double own_advance = program ? program->GetAdvanceWidth(glyph.glyph) : glyph.advance;
+        const SShownCodes codes = encode(index);
         if (glyph.offset_x != 0) AddItem(items, {}, -1000 * glyph.offset_x);
-        AddItem(items, EncodeGlyph(font, glyph.glyph, texts[index]),
-                1000 * (own_advance + glyph.offset_x - glyph.advance));
+        left += 1000 * (codes.advance + glyph.offset_x - glyph.advance);
+        const double moved = unit * std::round(left / unit);
+        AddItem(items, codes.bytes, moved);
+        left -= moved;
     }
     return lines;
+}
+
+} // namespace
+
+std::vector<SRaisedItems> EncodeGlyphs(IFontEx& font, std::span<const Text::ShapedGlyph> glyphs,
+                                       std::span<const std::u16string_view> texts)
+{
+    const ISmartPtr<IFontFile> program = font.GetFontProgram(Substitutes::Allowed);
+    constexpr double unit = 0.01;
+    return WriteItems(glyphs, unit, [&](std::size_t index) {
+        const Text::ShapedGlyph& glyph = glyphs[index];
+        return SShownCodes{EncodeGlyph(font, glyph.glyph, texts[index]),
+                           program ? program->GetAdvanceWidth(glyph.glyph) : glyph.advance};
+    });
+}
+
+std::vector<SRaisedItems> EncodeLetters(IFontEx& font, std::span<const Text::ShapedGlyph> glyphs,
+                                        std::span<const std::u16string_view> texts)
+{
+    // Widths in files are whole numbers.
+    constexpr double unit = 1;
+    return WriteItems(glyphs, unit, [&](std::size_t index) {
+        SShownCodes shown;
+        for (const char16_t unit : texts[index]) {
+            const EncodedCode code = font.GetEncoding().FindCode(unit);
+            if (!code.length) continue;
+            for (std::uint32_t byte = 0; byte < code.length; ++byte) shown.bytes += char(code.code >> 8 * byte);
+            shown.advance += font.GetGlyphMetrics().GetWidth(code.code);
+        }
+        return shown;
+    });
 }
 
 } // namespace QV::PDF

@@ -44,5 +44,8 @@ struct SRaisedItems {
 /// `font` is one of `ShapeLine`; `texts` has one for each glyph.
 std::vector<SRaisedItems> EncodeGlyphs(IFontEx& font, std::span<const Text::ShapedGlyph> glyphs,
                                        std::span<const std::u16string_view> texts);
+/// The same for a font as it is, which has codes for the texts.
+std::vector<SRaisedItems> EncodeLetters(IFontEx& font, std::span<const Text::ShapedGlyph> glyphs,
+                                        std::span<const std::u16string_view> texts);
 
 } // namespace QV::PDF

@@ -296,13 +296,11 @@ void XPSGlyphsMeasure::ParseGlyphs(const GlyphsSource& source, std::vector<Chara
     const std::uint32_t index = SplitFaceIndex(name);
     if (!GetFontCache().HasFont(name)) GetFontCache().AddFont(name, OS::GetFontData(source.font));
     entries_.clear();
-    run_ = {GetFontCache().GetFontFace(name, source.simulations, index),
-            source.em_size,
-            {},
-            {},
-            {},
-            source.is_sideways,
-            source.bidi_level};
+    run_ = {};
+    run_.face = GetFontCache().GetFontFace(name, source.simulations, index);
+    run_.em_size = source.em_size;
+    run_.is_sideways = source.is_sideways;
+    run_.bidi_level = source.bidi_level;
     if (!run_.face) return;
     if (!source.indices.empty()) ParseGlyphIndices(FromUtf8(source.indices), run_.em_size, entries_);
     BuildCharacterBoxes(source.text, {}, boxes);

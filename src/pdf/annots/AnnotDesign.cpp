@@ -52,7 +52,7 @@ bool IsSameColor(const CColorValue& one, const CColorValue& other)
 
 std::u16string DecodeSymbols(IDOMService& service, std::string_view codes)
 {
-    const ISmartPtr<IFontEx> symbols = FindDefaultFont(service, "ZaDb");
+    const ISmartPtr<IFontEx> symbols = FindDefaultFont(service, "ZaDb").GetFont(service);
     std::u16string text;
     while (const auto code = symbols ? symbols->GetEncoding().NextCode(codes) : std::nullopt)
         symbols->GetEncoding().GetUnicode(*code, text, true);
@@ -177,7 +177,9 @@ double CAnnotDesign::GetBorderWidth() const
     if (const IDictionary* style = owner_->GetDictionary("BS")) return Width.Get(style);
     const IArray* border = owner_->GetArray("Border");
     const INumeric* width = border && border->GetCount() > 2 ? border->GetNumeric(2) : nullptr;
-    return width ? width->GetValue() : 1;
+    if (width) return width->GetValue();
+    // This kind of text has no box.
+    return owner_->GetNameValue("IT") == "FreeTextTypewriter" ? 0 : 1;
 }
 
 void CAnnotDesign::SetBorderWidth(double width)
@@ -276,7 +278,7 @@ void CAnnotDesign::SetCaption(std::optional<std::u16string_view> text, ButtonSta
     if (IsPushButton(*owner_)) {
         bytes = EncodeTextString(*text);
     } else {
-        const ISmartPtr<IFontEx> symbols = FindDefaultFont(owner_->GetOwner(), "ZaDb");
+        const ISmartPtr<IFontEx> symbols = FindDefaultFont(owner_->GetOwner(), "ZaDb").GetFont(owner_->GetOwner());
         if (!symbols || !symbols->GetEncoding().EncodeText(*text, bytes)) ThrowError(Error::InvalidParam);
     }
     const IDictionary* look = GetCharacteristics();

@@ -158,7 +158,7 @@ double CFieldAppearance::FitOptions(CAppearanceBuilder& builder, const CChoiceOp
         if (needed > width) look.size = 12 * width / needed;
     }
     double ascent = 0, descent = 0;
-    const ISmartPtr<IFontEx> font = FindDefaultFont(widget_.GetOwner(), look.font);
+    const ISmartPtr<IFontEx> font = FindDefaultFont(widget_.GetOwner(), look.font).GetFont(widget_.GetOwner());
     if (font) font->GetAscentDescent(ascent, descent);
     double factor = ascent + std::fabs(descent);
     const ISmartPtr<IFontFile> program = font && factor <= 1 ? font->GetFontProgram(Substitutes::Allowed) : nullptr;

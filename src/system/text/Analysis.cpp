@@ -71,10 +71,10 @@ std::pair<std::uint32_t, bool> FindStretch(std::u16string_view text, std::span<c
 }
 
 void ShapeRun(const Face& face, std::u16string_view text, std::uint32_t first, std::uint32_t end, bool right_to_left,
-              std::vector<ShapedGlyph>& glyphs)
+              std::vector<ShapedGlyph>& glyphs, std::uint32_t shaping)
 {
     const std::size_t start = glyphs.size();
-    OS::OpenModule<TextModule>()->shape(face.GetHandle(), text, first, end, right_to_left, glyphs);
+    OS::OpenModule<TextModule>()->shape(face.GetHandle(), text, first, end, right_to_left, shaping, glyphs);
     const float unit = 1.0f / float(face.GetMetrics().units_per_em);
     for (std::size_t index = start; index < glyphs.size(); ++index) {
         glyphs[index].advance *= unit;

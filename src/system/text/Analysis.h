@@ -48,10 +48,17 @@ struct ShapedGlyph {
 };
 /// The glyphs of one line in the order of display. `levels` has one byte for each unit, as `GetBidiLevels` answers.
 std::vector<ShapedGlyph> ShapeText(const Face& face, std::u16string_view text, std::span<const std::uint8_t> levels);
+/// What a font may not do to letters. Those that join, as Arabic ones, do so all the same.
+namespace Shaping {
+constexpr std::uint32_t All = 0;
+/// For codes that show one letter each.
+constexpr std::uint32_t NoLigatures = 1;
+constexpr std::uint32_t NoKerning = 2;
+} // namespace Shaping
 /// Appends the glyphs of a part of the text that has one direction and one script, in the order of display. What stands
 /// around it counts for letters that join.
 void ShapeRun(const Face& face, std::u16string_view text, std::uint32_t first, std::uint32_t end, bool right_to_left,
-              std::vector<ShapedGlyph>& glyphs);
+              std::vector<ShapedGlyph>& glyphs, std::uint32_t shaping = Shaping::All);
 
 /// Ends of the parts of one level and one script each.
 std::vector<std::uint32_t> GetRunEnds(std::u16string_view text, std::span<const std::uint8_t> levels);

@@ -22,6 +22,10 @@ struct GlyphRun {
     std::vector<float> advances;
     /// None, or one for each glyph.
     std::vector<Offset> offsets;
+    /// None, or for each glyph the first unit of the characters that it belongs to.
+    std::vector<std::uint32_t> clusters;
+    /// Behind the last of them.
+    std::uint32_t text_end = 0;
     /// Each glyph is turned by 90 degrees anticlockwise about its vertical origin, and takes its height as its advance.
     bool is_sideways = false;
     /// With an odd level the pen moves to the left, and each glyph stands left of it.

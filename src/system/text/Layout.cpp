@@ -68,6 +68,12 @@ private:
 
 } // namespace
 
+FontExtent FaceSource::GetExtent(const SFontChoice&, const Face& face)
+{
+    const FontMetrics& metrics = face.GetMetrics();
+    return {double(metrics.ascent) / metrics.units_per_em, double(metrics.descent) / metrics.units_per_em};
+}
+
 Layout::Layout(std::u16string text, Format format, double width, double height, ISmartPtr<FaceSource> faces)
     : text_(std::move(text)),
       format_(std::move(format)),
@@ -81,6 +87,12 @@ Layout::~Layout() = default;
 void Layout::SetStyle(std::uint32_t first, std::uint32_t end, const StyleChange& change)
 {
     changes_.push_back({first, end, change});
+    result_.reset();
+}
+
+void Layout::SetParagraphs(std::vector<Paragraph> paragraphs)
+{
+    paragraphs_ = std::move(paragraphs);
     result_.reset();
 }
 
@@ -99,7 +111,7 @@ void Layout::SetLineSpacing(const std::optional<LineSpacing>& spacing)
 
 const LayoutResult& Layout::GetResult()
 {
-    if (!result_) result_ = BuildLayout(text_, format_, changes_, width_, height_, faces_.Get());
+    if (!result_) result_ = BuildLayout(text_, format_, changes_, paragraphs_, width_, height_, faces_.Get());
     return *result_;
 }
 
@@ -188,13 +200,13 @@ void Layout::Draw(LayoutSink& sink, const qv_point& origin, const Stretch& stret
         const double baseline = origin.y + line.line.top + line.line.baseline;
         for (const PlacedRun& run : line.runs) {
             if (!run.glyphs.face) continue;
-            const double x = origin.x + run.x;
+            const double x = origin.x + run.x, y = baseline - run.rise;
             if (!run.glyphs.glyphs.empty())
-                sink.DrawRun({run.glyphs.bidi_level & 1 ? x + run.width : x, baseline}, run.glyphs, run.effect.Get());
+                sink.DrawRun({run.glyphs.bidi_level & 1 ? x + run.width : x, y}, run.glyphs, run.effect.Get());
             const FontMetrics& metrics = run.glyphs.face->GetMetrics();
             const double unit = run.glyphs.em_size / metrics.units_per_em;
             const auto draw_line = [&](std::int32_t position, std::int32_t thickness) {
-                sink.DrawLine({x, baseline - position * unit, run.width, thickness * unit}, run.effect.Get());
+                sink.DrawLine({x, y - position * unit, run.width, thickness * unit}, run.effect.Get());
             };
             if (run.underline) draw_line(metrics.underline_position, metrics.underline_thickness);
             if (run.strikethrough) draw_line(metrics.strikeout_position, metrics.strikeout_thickness);

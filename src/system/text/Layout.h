@@ -17,7 +17,13 @@ struct FaceStretch {
     FacePtr face;
 };
 
-/// Where layouts get their fonts: the one look-up of the system, which stands further down.
+/// How far the letters of a font reach above and below the baseline, in em.
+struct FontExtent {
+    double ascent = 0;
+    double descent = 0;
+};
+
+/// Where layouts get their fonts: the one look-up of the system, which stands further down, or the fonts of a document.
 class FaceSource : public IRefObject {
 public:
     /// Another family when this one is missing; null only where there is no font at all.
@@ -26,6 +32,12 @@ public:
     /// rest.
     virtual std::vector<FaceStretch> GetFaces(std::u16string_view text, std::span<const Boundary> boundaries,
                                               std::uint32_t first, std::uint32_t end, const SFontChoice& wanted) = 0;
+    virtual FontExtent GetExtent(const SFontChoice& wanted, const Face& face);
+    /// For a document whose own font shows the text: its letters may be wider than those of the face that stands for
+    /// it. The glyphs belong to the units up to `end`.
+    virtual void FitAdvances(const SFontChoice& /*wanted*/, const Face&, std::u16string_view /*text*/,
+                             std::uint32_t /*end*/, std::span<ShapedGlyph>)
+    {}
 };
 
 enum class Alignment : std::uint8_t { Leading, Center, Trailing };
@@ -35,6 +47,13 @@ struct LineSpacing {
     double height = 0;
     /// From the top of the line.
     double baseline = 0;
+};
+
+/// Each character stands in the middle of a cell of its own.
+struct Comb {
+    double cell = 0;
+    /// From one cell to the next.
+    double pitch = 0;
 };
 
 struct Format {
@@ -50,6 +69,19 @@ struct Format {
     bool has_ellipsis = false;
     /// The same for all lines, instead of that of their fonts.
     std::optional<LineSpacing> line_spacing{};
+    std::optional<Comb> comb{};
+    /// Text of forms and notes: letters of European scripts are never joined, since a document has a code for each, and
+    /// a tab is as wide as four blanks.
+    bool is_for_documents = false;
+};
+
+struct Paragraph {
+    /// With its line break.
+    std::uint32_t end = 0;
+    Alignment alignment = Alignment::Leading;
+    bool is_right_to_left = false;
+
+    bool operator==(const Paragraph&) const = default;
 };
 
 /// What a part of the text has differently. What isn't set stays as it is.
@@ -58,6 +90,12 @@ struct StyleChange {
     std::optional<double> size{};
     std::optional<bool> underline{};
     std::optional<bool> strikethrough{};
+    /// Behind each character.
+    std::optional<double> letter_spacing{};
+    /// Above the baseline.
+    std::optional<double> rise{};
+    /// From the baseline before it to that of its own line, where the greatest one counts. 0 is what the font wants.
+    std::optional<double> line_height{};
     /// Handed back when the text is drawn; a null pointer takes it away.
     std::optional<ISmartPtr<IRefObject>> effect{};
 };
@@ -96,6 +134,8 @@ public:
     const std::u16string& GetText() const { return text_; }
     /// The last call wins.
     void SetStyle(std::uint32_t first, std::uint32_t end, const StyleChange& change);
+    /// In their order, instead of what the format says for all.
+    void SetParagraphs(std::vector<Paragraph> paragraphs);
     void SetSize(double width, double height);
     void SetLineSpacing(const std::optional<LineSpacing>& spacing);
 
@@ -119,6 +159,12 @@ public:
         double height = 0;
         /// From the top of the line.
         double baseline = 0;
+        /// How far the letters may reach above and below the baseline.
+        FontExtent extent;
+        bool is_right_to_left = false;
+        /// Left end and width of what is shown, without blanks at the end.
+        double x = 0;
+        double width = 0;
     };
     const std::vector<Line>& GetLines();
     /// The line that holds a position, or that lies at a height: the first or the last one for what is outside.
@@ -159,6 +205,7 @@ private:
     double width_, height_;
     ISmartPtr<FaceSource> faces_;
     std::vector<StyledRange> changes_;
+    std::vector<Paragraph> paragraphs_;
     std::unique_ptr<const LayoutResult> result_;
 };
 

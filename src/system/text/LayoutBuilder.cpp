@@ -18,7 +18,10 @@ struct Style {
     double size = 0;
     bool underline = false;
     bool strikethrough = false;
-    ISmartPtr<IRefObject> effect;
+    double letter_spacing = 0;
+    double rise = 0;
+    double line_height = 0;
+    ISmartPtr<IRefObject> effect{};
 };
 
 void Apply(const StyleChange& change, Style& style)
@@ -27,6 +30,9 @@ void Apply(const StyleChange& change, Style& style)
     if (change.size) style.size = *change.size;
     if (change.underline) style.underline = *change.underline;
     if (change.strikethrough) style.strikethrough = *change.strikethrough;
+    if (change.letter_spacing) style.letter_spacing = *change.letter_spacing;
+    if (change.rise) style.rise = *change.rise;
+    if (change.line_height) style.line_height = *change.line_height;
     if (change.effect) style.effect = *change.effect;
 }
 
@@ -53,15 +59,16 @@ public:
     }
 
 private:
-    static constexpr std::size_t PropertyCount = 5;
+    static constexpr std::size_t PropertyCount = 8;
 
     template<class Action>
     void ForEachProperty(std::uint32_t index, Action&& action)
     {
         const StyleChange& change = changes_[index].change;
-        const bool are_set[PropertyCount] = {change.font.has_value(), change.size.has_value(),
-                                             change.underline.has_value(), change.strikethrough.has_value(),
-                                             change.effect.has_value()};
+        const bool are_set[PropertyCount] = {change.font.has_value(),           change.size.has_value(),
+                                             change.underline.has_value(),      change.strikethrough.has_value(),
+                                             change.letter_spacing.has_value(), change.rise.has_value(),
+                                             change.line_height.has_value(),    change.effect.has_value()};
         for (std::size_t property = 0; property < PropertyCount; ++property)
             if (are_set[property]) action(setters_[property]);
     }
@@ -111,9 +118,11 @@ struct Piece {
 
 class Builder {
 public:
-    Builder(const std::u16string& text, const Format& format, double width, FaceSource* faces)
+    Builder(const std::u16string& text, const Format& format, const std::vector<Paragraph>& paragraphs, double width,
+            FaceSource* faces)
         : text_(text),
           format_(format),
+          paragraphs_(paragraphs),
           width_(width >= 0 && std::isfinite(width) ? width : INFINITY),
           faces_(faces)
     {}
@@ -132,16 +141,21 @@ private:
     bool IsBlankCluster(const Cluster& cluster) const { return IsBlank(text_[cluster.first]); }
     std::uint32_t FindLineEnd(std::uint32_t first, double& width, double& full_width);
     PlacedLine PlaceLine(std::uint32_t first, std::uint32_t end, double width, double full_width);
-    void MeasureLine(std::uint32_t first, std::uint32_t end, Layout::Line& line);
-    std::vector<Piece> SplitLine(std::uint32_t first, std::uint32_t end, std::uint32_t end_of_ink) const;
+    std::optional<double> MeasureLine(std::uint32_t first, std::uint32_t end, Layout::Line& line);
+    std::vector<Piece> SplitLine(std::uint32_t first, std::uint32_t end, std::uint32_t end_of_ink,
+                                 std::uint8_t paragraph_level) const;
     void PlacePiece(const Piece& piece, double x, PlacedLine& line);
     void PlaceCells(const Cluster& cluster, std::uint8_t level, double x, PlacedLine& line);
     double Shorten(std::uint32_t first, std::uint32_t& end, std::optional<PlacedRun>& ellipsis);
 
-    std::uint8_t GetParagraphLevel() const { return format_.is_right_to_left ? 1 : 0; }
+    Paragraph GetParagraph(std::uint32_t unit) const;
+    void FindLevels();
+    void SpaceGlyphs(const Style& style, std::vector<ShapedGlyph>& glyphs) const;
+    double GetTabWidth(const Cluster& cluster, double x) const;
 
     const std::u16string& text_;
     const Format& format_;
+    const std::vector<Paragraph>& paragraphs_;
     double width_;
     FaceSource* faces_;
     std::vector<Style> styles_;
@@ -177,7 +191,7 @@ void Builder::FindStyles(const std::vector<StyledRange>& changes)
         for (; next != borders.end() && next->place == place; ++next)
             next->is_end ? sweep.End(next->change) : sweep.Begin(next->change);
         const std::uint32_t end = next == borders.end() ? size + 1 : next->place;
-        Style style{format_.font, format_.size, false, false, nullptr};
+        Style style{format_.font, format_.size};
         sweep.ApplyTo(style);
         std::fill(style_of_unit_.begin() + place, style_of_unit_.begin() + end, std::uint32_t(styles_.size()));
         styles_.push_back(std::move(style));
@@ -231,17 +245,66 @@ void Builder::FindFaces(std::uint32_t first, std::uint32_t end, const Style& sty
     }
 }
 
+/// Without a format of its own the whole text is one.
+Paragraph Builder::GetParagraph(std::uint32_t unit) const
+{
+    if (paragraphs_.empty()) return {std::uint32_t(text_.size()), format_.alignment, format_.is_right_to_left};
+    const auto found = std::ranges::partition_point(paragraphs_, [&](const Paragraph& one) { return one.end <= unit; });
+    return found == paragraphs_.end() ? paragraphs_.back() : *found;
+}
+
+void Builder::FindLevels()
+{
+    const std::uint32_t size = std::uint32_t(text_.size());
+    for (std::uint32_t first = 0; first < size;) {
+        const bool is_right_to_left = GetParagraph(first).is_right_to_left;
+        std::uint32_t end = first;
+        while (end < size && GetParagraph(end).is_right_to_left == is_right_to_left)
+            end = std::clamp(GetParagraph(end).end, end + 1, size);
+        std::ranges::copy(GetBidiLevels(std::u16string_view(text_).substr(first, end - first), is_right_to_left),
+                          std::back_inserter(levels_));
+        first = end;
+    }
+}
+
+/// All glyphs of a character move together.
+void Builder::SpaceGlyphs(const Style& style, std::vector<ShapedGlyph>& glyphs) const
+{
+    if (!(style.size > 0) || (style.letter_spacing == 0 && !format_.comb)) return;
+    for (std::size_t first = 0, end = 0; first < glyphs.size(); first = end) {
+        double width = 0;
+        for (; end < glyphs.size() && glyphs[end].cluster == glyphs[first].cluster; ++end) width += glyphs[end].advance;
+        double added = style.letter_spacing / style.size;
+        if (format_.comb) {
+            const double moved = (format_.comb->cell / style.size - width) / 2;
+            for (std::size_t index = first; index < end; ++index) glyphs[index].offset_x += float(moved);
+            added = format_.comb->pitch / style.size - width;
+        }
+        glyphs[end - 1].advance += float(added);
+    }
+}
+
 void Builder::AddItem(std::uint32_t first, std::uint32_t end, const FacePtr& face)
 {
     Item item{first, end, style_of_unit_[first], levels_[first], face, {}};
-    if (face && !IsLineBreak(text_[first]) && text_[first] != '\t')
-        ShapeRun(*face, text_, first, end, item.level & 1, item.glyphs);
+    if (face && !IsLineBreak(text_[first]) && text_[first] != '\t') {
+        constexpr char16_t first_joining_letter = 0x590;
+        const auto joins = [](char16_t unit) { return unit >= first_joining_letter; };
+        const std::u16string_view text = std::u16string_view(text_).substr(first, end - first);
+        const bool keeps_letters = format_.is_for_documents && std::ranges::none_of(text, joins);
+        const std::uint32_t shaping =
+            (keeps_letters ? Shaping::NoLigatures : 0) | (format_.comb ? Shaping::NoKerning : 0);
+        ShapeRun(*face, text_, first, end, item.level & 1, item.glyphs, shaping);
+        const Style& style = styles_[item.style];
+        if (faces_) faces_->FitAdvances(style.font, *face, text_, end, item.glyphs);
+        SpaceGlyphs(style, item.glyphs);
+    }
     items_.push_back(std::move(item));
 }
 
 void Builder::MakeItems()
 {
-    levels_ = GetBidiLevels(text_, format_.is_right_to_left);
+    FindLevels();
     boundaries_ = GetBoundaries(text_);
     FindFaces();
 
@@ -290,21 +353,30 @@ void Builder::MakeClusters()
     }
 }
 
+double Builder::GetTabWidth(const Cluster& cluster, double x) const
+{
+    const Item& item = items_[cluster.item];
+    const double size = styles_[item.style].size;
+    constexpr double blanks = 4;
+    if (format_.is_for_documents && item.face)
+        return blanks * size * item.face->GetAdvance(item.face->GetGlyph(' ')) / item.face->GetMetrics().units_per_em;
+    const double stop = TabStopsInEm * size;
+    return stop > 0 ? (std::floor(x / stop + 1e-6) + 1) * stop - x : 0;
+}
+
 /// Answers the cluster behind the line.
 std::uint32_t Builder::FindLineEnd(std::uint32_t first, double& width, double& full_width)
 {
     // What was laid out to its own width must fit into that width again.
-    const double bound = width_ * (1 + 1e-9) + 1e-6;
+    const double rounding = format_.is_for_documents ? 0.001 * format_.size : 0;
+    const double bound = width_ * (1 + 1e-9) + 1e-6 + rounding;
     std::uint32_t last_break = first;
     double width_at_break = 0, full_width_at_break = 0;
     width = full_width = 0;
     for (std::uint32_t index = first; index < clusters_.size(); ++index) {
         Cluster& cluster = clusters_[index];
         if (IsLineBreak(text_[cluster.first])) return index + 1;
-        if (text_[cluster.first] == '\t') {
-            const double stop = TabStopsInEm * styles_[items_[cluster.item].style].size;
-            cluster.width = stop > 0 ? (std::floor(full_width / stop + 1e-6) + 1) * stop - full_width : 0;
-        }
+        if (text_[cluster.first] == '\t') cluster.width = GetTabWidth(cluster, full_width);
         if (index > first && boundaries_[cluster.first].may_break_line) {
             last_break = index;
             width_at_break = width;
@@ -323,36 +395,44 @@ std::uint32_t Builder::FindLineEnd(std::uint32_t first, double& width, double& f
     return std::uint32_t(clusters_.size());
 }
 
-void Builder::MeasureLine(std::uint32_t first, std::uint32_t end, Layout::Line& line)
+/// Answers how far its baseline stands below the one before it, where styles say that.
+std::optional<double> Builder::MeasureLine(std::uint32_t first, std::uint32_t end, Layout::Line& line)
 {
-    const auto include = [&line](const FacePtr& face, double size) {
+    std::optional<double> distance;
+    const auto include = [&](const FacePtr& face, const Style& style) {
+        if (style.line_height > 0) distance = std::max(distance.value_or(0), style.line_height);
         if (!face) return;
         const FontMetrics& metrics = face->GetMetrics();
-        const double unit = size / metrics.units_per_em;
+        const double unit = style.size / metrics.units_per_em;
         line.height = std::max(line.height, (metrics.ascent + metrics.descent + metrics.line_gap) * unit);
         line.baseline = std::max(line.baseline, (metrics.ascent + metrics.line_gap) * unit);
+        const FontExtent extent = faces_ ? faces_->GetExtent(style.font, *face) : FontExtent();
+        line.extent.ascent = std::max(line.extent.ascent, extent.ascent * style.size + style.rise);
+        line.extent.descent = std::max(line.extent.descent, extent.descent * style.size - style.rise);
     };
     for (std::uint32_t index = first; index < end; ++index) {
         const Item& item = items_[clusters_[index].item];
         if (index == first || clusters_[index].item != clusters_[index - 1].item)
-            include(item.face, styles_[item.style].size);
+            include(item.face, styles_[item.style]);
     }
     if (first == end) {
         const Style& style = styles_[style_of_unit_[line.first]];
-        include(GetFace(style), style.size);
+        include(GetFace(style), style);
     }
-    if (!format_.line_spacing) return;
+    if (!format_.line_spacing) return distance;
     line.height = format_.line_spacing->height;
     line.baseline = format_.line_spacing->baseline;
+    return {};
 }
 
-std::vector<Piece> Builder::SplitLine(std::uint32_t first, std::uint32_t end, std::uint32_t end_of_ink) const
+std::vector<Piece> Builder::SplitLine(std::uint32_t first, std::uint32_t end, std::uint32_t end_of_ink,
+                                      std::uint8_t paragraph_level) const
 {
     std::vector<Piece> pieces;
     for (std::uint32_t index = first; index < end; ++index) {
         const std::uint32_t item = clusters_[index].item;
         // Blanks at the end of a line go where reading ends, whatever stands before them.
-        const std::uint8_t level = index >= end_of_ink ? GetParagraphLevel() : items_[item].level;
+        const std::uint8_t level = index >= end_of_ink ? paragraph_level : items_[item].level;
         if (pieces.empty() || clusters_[index - 1].item != item || pieces.back().level != level)
             pieces.push_back({index, index, level});
         pieces.back().end = index + 1;
@@ -378,10 +458,11 @@ void Builder::PlacePiece(const Piece& piece, double x, PlacedLine& line)
     const Item& item = items_[clusters_[piece.first].item];
     const Style& style = styles_[item.style];
     const bool is_reversed = piece.level & 1;
-    PlacedRun run{x, 0, {}, style.underline, style.strikethrough, style.effect};
+    PlacedRun run{x, 0, style.rise, {}, style.underline, style.strikethrough, style.effect};
     run.glyphs.face = item.face;
     run.glyphs.em_size = style.size;
     run.glyphs.bidi_level = piece.level;
+    run.glyphs.text_end = clusters_[piece.end - 1].end;
     for (std::uint32_t index = piece.first; index < piece.end; ++index) {
         const Cluster& cluster = clusters_[index];
         run.width += cluster.width;
@@ -390,6 +471,7 @@ void Builder::PlacePiece(const Piece& piece, double x, PlacedLine& line)
             const ShapedGlyph& shaped =
                 item.glyphs[is_reversed ? cluster.first_glyph + cluster.end_glyph - 1 - glyph : glyph];
             run.glyphs.glyphs.push_back(shaped.glyph);
+            run.glyphs.clusters.push_back(shaped.cluster);
             run.glyphs.advances.push_back(float(shaped.advance * style.size));
             const double along = (is_reversed ? -1 : 1) * shaped.offset_x * style.size;
             run.glyphs.offsets.push_back({float(along), float(shaped.offset_y * style.size)});
@@ -435,7 +517,7 @@ PlacedLine Builder::PlaceLine(std::uint32_t first, std::uint32_t end, double wid
     if (end_of_ink < end) line.line.trailing_length = line.line.first + line.line.length - clusters_[end_of_ink].first;
     if (end > first && IsLineBreak(text_[clusters_[end - 1].first]))
         line.line.break_length = clusters_[end - 1].end - clusters_[end - 1].first;
-    MeasureLine(first, end, line.line);
+    line.distance = MeasureLine(first, end, line.line);
 
     std::uint32_t end_of_shown = end;
     std::optional<PlacedRun> ellipsis;
@@ -448,21 +530,25 @@ PlacedLine Builder::PlaceLine(std::uint32_t first, std::uint32_t end, double wid
     line.width = width;
     line.full_width = full_width;
 
-    const bool is_right_to_left = format_.is_right_to_left;
+    const Paragraph paragraph = GetParagraph(line.line.first);
+    const bool is_right_to_left = line.line.is_right_to_left = paragraph.is_right_to_left;
     const double room = std::isfinite(width_) ? width_ - width : 0;
-    const double indent = format_.alignment == Alignment::Leading  ? 0
-                          : format_.alignment == Alignment::Center ? room / 2
-                                                                   : room;
+    // Of a text that is too long the beginning shows.
+    const double indent = paragraph.alignment == Alignment::Leading || (room < 0 && format_.is_for_documents) ? 0
+                          : paragraph.alignment == Alignment::Center                                          ? room / 2
+                                                                                                              : room;
     // Blanks at the end hang over the edge on the side where reading ends.
     double x = is_right_to_left ? room - indent - (full_width - width) : indent;
     line.start = is_right_to_left ? x + full_width : x;
+    line.line.x = is_right_to_left ? x + full_width - width : x;
+    line.line.width = width;
 
     if (ellipsis && is_right_to_left) {
         ellipsis->x = x;
         x += ellipsis->width;
         line.runs.push_back(*ellipsis);
     }
-    const std::vector<Piece> pieces = SplitLine(first, end_of_shown, end_of_ink);
+    const std::vector<Piece> pieces = SplitLine(first, end_of_shown, end_of_ink, is_right_to_left);
     std::vector<std::uint8_t> levels;
     for (const Piece& piece : pieces) levels.push_back(piece.level);
     for (const std::uint32_t index : GetVisualOrder(levels)) {
@@ -476,13 +562,27 @@ PlacedLine Builder::PlaceLine(std::uint32_t first, std::uint32_t end, double wid
     return line;
 }
 
+/// The room between two lines belongs to the upper one, so that carets and marks leave no gap.
+static void PlaceBelow(PlacedLine& upper, PlacedLine& line)
+{
+    const double baseline = upper.line.top + upper.line.baseline + *line.distance;
+    line.line.top = std::max(upper.line.top, baseline - line.line.extent.ascent);
+    line.line.baseline = baseline - line.line.top;
+    upper.line.height = line.line.top - upper.line.top;
+}
+
 void Builder::BreakLines(LayoutResult& result)
 {
     double top = 0;
     const auto add = [&](std::uint32_t first, std::uint32_t end, double width, double full_width) {
         PlacedLine line = PlaceLine(first, end, width, full_width);
         line.line.top = top;
-        top += line.line.height;
+        if (line.distance) {
+            line.line.baseline = line.line.extent.ascent;
+            line.line.height = line.line.extent.ascent + line.line.extent.descent;
+            if (!result.content.empty()) PlaceBelow(result.content.back(), line);
+        }
+        top = line.line.top + line.line.height;
         result.metrics.width = std::max(result.metrics.width, line.width);
         result.metrics.full_width = std::max(result.metrics.full_width, line.full_width);
         result.content.push_back(std::move(line));
@@ -502,11 +602,12 @@ void Builder::BreakLines(LayoutResult& result)
 } // namespace
 
 std::unique_ptr<const LayoutResult> BuildLayout(const std::u16string& text, const Format& format,
-                                                const std::vector<StyledRange>& changes, double width, double height,
+                                                const std::vector<StyledRange>& changes,
+                                                const std::vector<Paragraph>& paragraphs, double width, double height,
                                                 FaceSource* faces)
 {
     auto result = std::make_unique<LayoutResult>();
-    Builder builder(text, format, width, faces);
+    Builder builder(text, format, paragraphs, width, faces);
     builder.FindStyles(changes);
     builder.MakeItems();
     builder.MakeClusters();

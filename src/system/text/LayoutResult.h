@@ -10,6 +10,7 @@ struct PlacedRun {
     /// Left end.
     double x = 0;
     double width = 0;
+    double rise = 0;
     GlyphRun glyphs;
     bool underline = false;
     bool strikethrough = false;
@@ -30,6 +31,8 @@ struct PlacedLine {
     double start = 0;
     double width = 0;
     double full_width = 0;
+    /// From the baseline before it to its own, where styles say that.
+    std::optional<double> distance;
     /// Both from left to right.
     std::vector<PlacedRun> runs;
     std::vector<PlacedCell> cells;
@@ -43,7 +46,8 @@ struct LayoutResult {
 
 /// `width` and `height` below 0 or not finite set no bounds.
 std::unique_ptr<const LayoutResult> BuildLayout(const std::u16string& text, const Format& format,
-                                                const std::vector<StyledRange>& changes, double width, double height,
+                                                const std::vector<StyledRange>& changes,
+                                                const std::vector<Paragraph>& paragraphs, double width, double height,
                                                 FaceSource* faces);
 
 } // namespace QV::Text

@@ -61,11 +61,8 @@ Names ListFacesInNote(std::u16string_view text)
 {
     const ISmartPtr<PDF::CDoc> document = PDF::CDoc::Create();
     document->Reset();
-    PDF::CTextLines lines(document->GetDOMService());
-    PDF::STextRun run;
-    run.text = text;
-    run.face = {u"Arial"};
-    lines.AddText(run, PDF::HorizontalPlace::Left, 500, true);
+    PDF::SBoxText block = PDF::MakeBoxText(std::u16string(text), {.face = {u"Arial"}}, PDF::HorizontalPlace::Left);
+    const PDF::CTextLines lines(document->GetDOMService(), std::move(block));
     PDF::IDictionary& form = *document->GetDOMService().GetObjectStorage().MakeDictionary();
     lines.Draw(*MakeRef<PDF::Content::CPDFGraphics>(form), {});
     Names names;

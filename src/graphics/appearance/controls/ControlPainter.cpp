@@ -1,11 +1,9 @@
 #include "graphics/appearance/controls/ControlPainter.h"
 
 #include "graphics/PDFRenderOptions.h"
-#include "graphics/appearance/controls/TextEffect.h"
+#include "pdf/annots/building/BoxText.h"
 
 namespace QV::Graphics {
-
-using Controls::CTextEffect;
 
 namespace {
 
@@ -19,13 +17,11 @@ public:
 
     void DrawRun(const qv_point& origin, const Text::GlyphRun& run, IRefObject* effect) override
     {
-        const CTextEffect* letters = static_cast<const CTextEffect*>(effect);
-        const double rise = letters ? letters->rise : 0;
-        DrawGlyphRun(target_, {origin.x, origin.y - rise}, run, *GetBrush(letters));
+        DrawGlyphRun(target_, origin, run, *GetBrush(effect));
     }
     void DrawLine(const qv_rect& line, IRefObject* effect) override
     {
-        const Drawing::BrushPtr brush = GetBrush(static_cast<const CTextEffect*>(effect));
+        const Drawing::BrushPtr brush = GetBrush(effect);
         target_.FillGeometry(*Drawing::Geometry::CreateRectangle(line), *brush);
     }
 
@@ -34,9 +30,9 @@ private:
     {
         return Drawing::Brush::CreateSolid(ToDrawingColor(color, opacity_));
     }
-    Drawing::BrushPtr GetBrush(const CTextEffect* letters) const
+    Drawing::BrushPtr GetBrush(const IRefObject* look) const
     {
-        return letters ? MakeBrush(letters->color) : brush_;
+        return look ? MakeBrush(static_cast<const PDF::CLetterLook*>(look)->letters.color) : brush_;
     }
 
     Drawing::Target& target_;

@@ -3,47 +3,13 @@
 #include "graphics/PDFRenderOptions.h"
 #include "graphics/appearance/controls/CaretLine.h"
 #include "graphics/appearance/controls/ControlLook.h"
-#include "graphics/appearance/controls/TextEffect.h"
+#include "pdf/annots/building/BoxText.h"
 #include "platform/App.h"
 #include "platform/text/TextHelpers.h"
-
-#include <array>
 
 namespace QV::Controls {
 
 namespace {
-
-/// Letters of one style.
-struct Letters {
-    std::uint32_t end = 0;
-    SFontChoice font;
-    double size = 0;
-    /// 0 for what the font wants.
-    double line_height = 0;
-    double rise = 0;
-    bool is_underlined = false;
-    bool is_struck_out = false;
-    std::array<float, 3> color{};
-
-    bool operator==(const Letters&) const = default;
-};
-
-/// All that the lines depend on.
-struct Source {
-    std::u16string text;
-    /// None for plain text.
-    std::vector<Letters> letters;
-    SFontChoice font;
-    double size = 0;
-    double width = 0;
-    /// As shares of the size; nothing for lines as high as their fonts.
-    std::optional<std::pair<double, double>> spacing;
-    Text::Alignment alignment = Text::Alignment::Leading;
-    bool is_right_to_left = false;
-    bool wraps = false;
-
-    bool operator==(const Source&) const = default;
-};
 
 class CTextBlock final : public CRefCounter<ITextLayout> {
 public:
@@ -54,6 +20,9 @@ public:
     bool LayoutPlainText(std::u16string_view text, double scale) override;
     void SetTextFormat(const qv_rect& rect, double size, std::u16string_view font,
                        const std::optional<Text::LineSpacing>& spacing) override;
+    void SetFaces(const ISmartPtr<Text::FaceSource>& faces, const std::optional<SFontChoice>& face) override;
+    void SetOverhang(double overhang) override { overhang_ = overhang; }
+    void SetComb(const std::optional<Text::Comb>& comb) override { comb_ = comb; }
     const qv_rect& GetRect() const override { return rect_; }
     void SetRect(const qv_rect& rect) override { rect_ = rect; }
     bool IsMultiline() const override { return is_multiline_; }
@@ -71,9 +40,8 @@ public:
     CaretPosition MoveCaret(const CaretPosition& position, CaretMove move) override;
 
 private:
-    Letters ReadLetters(const XHTML::IRichTextStyle& style, double scale) const;
     SFontChoice FindFont() const;
-    void Build(Source source);
+    void Build(PDF::SBoxText source);
     bool HasOutgrown();
     const CaretLine& GetLine(std::uint32_t number);
     std::uint32_t FindLine(const CaretPosition& position);
@@ -86,8 +54,12 @@ private:
     double size_ = 12;
     std::u16string font_;
     std::optional<Text::LineSpacing> spacing_;
+    ISmartPtr<Text::FaceSource> faces_;
+    std::optional<SFontChoice> face_;
+    std::optional<Text::Comb> comb_;
+    double overhang_ = 0;
 
-    Source source_;
+    PDF::SBoxText source_;
     ISmartPtr<Text::Layout> layout_;
     /// How many lines fitted last; nothing before the first layout.
     std::optional<std::uint32_t> fitting_lines_;
@@ -96,71 +68,22 @@ private:
     CaretLine caret_line_;
 };
 
-/// Text from right to left begins at the right.
-void Align(Source& source, TextAlignment alignment)
-{
-    source.is_right_to_left = Text::StartsRightToLeft(source.text);
-    const bool begins = alignment == TextAlignment::Right ? source.is_right_to_left : !source.is_right_to_left;
-    source.alignment = alignment == TextAlignment::Center ? Text::Alignment::Center
-                       : begins                           ? Text::Alignment::Leading
-                                                          : Text::Alignment::Trailing;
-}
-
-/// Of a font, see `Source::spacing`.
-std::optional<std::pair<double, double>> FindNaturalSpacing(const SFontChoice& font)
+/// As shares of the size.
+std::optional<Text::LineSpacing> FindNaturalSpacing(const SFontChoice& font)
 {
     const Text::FacePtr face = OS::GetSystemFaces()->GetFace(font);
     if (!face) return {};
     const Text::FontMetrics& metrics = face->GetMetrics();
     const double em = metrics.units_per_em;
-    return std::pair((metrics.ascent + metrics.descent + metrics.line_gap) / em, metrics.ascent / em);
-}
-
-Letters CTextBlock::ReadLetters(const XHTML::IRichTextStyle& style, double scale) const
-{
-    Letters letters;
-    letters.font = GetFaceOf(style);
-    letters.size = style.GetFontSize() * scale;
-    if (has_styled_lines_) letters.line_height = style.GetLineHeight().ToPoints(style.GetFontSize()) * scale;
-    letters.rise = style.GetVerticalAlign() * scale;
-    letters.is_underlined = style.IsUnderline();
-    letters.is_struck_out = style.IsStrikeOut();
-    const bool has_one_color = look_.flags & Graphics::PDFRenderFlag::OutlineText;
-    const CColorValue color = (has_one_color ? look_.text_color : style.GetColor()).ToRGB();
-    std::ranges::copy(color.GetFloats(), letters.color.begin());
-    return letters;
+    return Text::LineSpacing{(metrics.ascent + metrics.descent + metrics.line_gap) / em, metrics.ascent / em};
 }
 
 bool CTextBlock::LayoutRichText(XHTML::IRichText& text, bool in_pixels)
 {
-    const double scale = size_ * (in_pixels ? look_.resolution / 72.0 : 1);
-    const XHTML::RichTextStylePtr base = text.GetEndStyle();
-    Source source;
-    source.text = text.GetText();
-    source.width = rect_.width;
-    source.wraps = is_multiline_;
-    const Letters base_letters = ReadLetters(*base, scale);
-    source.font = base_letters.font;
-    source.size = base_letters.size;
-    alignment_ = base->GetAlign();
-    Align(source, alignment_);
-
-    XHTML::RichTextStylePtr last;
-    for (std::uint32_t unit = 0; unit < source.text.size(); ++unit) {
-        const XHTML::RichTextStylePtr style = text.GetStyleAt(unit);
-        if (style != last) source.letters.push_back(ReadLetters(*style, scale));
-        source.letters.back().end = unit + 1;
-        last = style;
-    }
-    const auto has_other_lines = [&](const Letters& one) {
-        const Letters& first = source.letters.front();
-        return one.size != first.size || one.line_height != first.line_height;
-    };
-    if (source.size > 0 && !source.letters.empty() && std::ranges::none_of(source.letters, has_other_lines)) {
-        const Letters& all = source.letters.front();
-        const auto natural = all.line_height > 0 ? FindNaturalSpacing(all.font) : std::nullopt;
-        if (natural)
-            source.spacing = std::pair(all.line_height / source.size, natural->second * all.size / source.size);
+    PDF::SBoxText source = PDF::ReadBoxText(text, size_ * (in_pixels ? look_.resolution / 72.0 : 1));
+    for (PDF::SLetters& letters : source.letters) {
+        if (!has_styled_lines_) letters.line_height = 0;
+        if (look_.flags & Graphics::PDFRenderFlag::OutlineText) letters.color = look_.text_color;
     }
     Build(std::move(source));
     return HasOutgrown();
@@ -168,6 +91,7 @@ bool CTextBlock::LayoutRichText(XHTML::IRichText& text, bool in_pixels)
 
 SFontChoice CTextBlock::FindFont() const
 {
+    if (face_) return *face_;
     CApp& app = CApp::Instance();
     if (!font_.empty()) {
         if (const std::optional<SFontChoice> known = app.FindCustomFont(font_, false)) return *known;
@@ -180,17 +104,16 @@ SFontChoice CTextBlock::FindFont() const
 bool CTextBlock::LayoutPlainText(std::u16string_view text, double scale)
 {
     const double usual_size = look_.note_font_size != 0 ? look_.note_font_size : 10;
-    Source source;
-    source.text = text;
-    source.font = FindFont();
-    source.size = scale * (size_ != 0 ? size_ : usual_size);
-    source.width = rect_.width;
-    source.wraps = is_multiline_;
-    Align(source, alignment_);
-    if (spacing_)
-        source.spacing = std::pair(spacing_->height, spacing_->baseline);
-    else
-        source.spacing = FindNaturalSpacing(source.font);
+    const double size = scale * (size_ != 0 ? size_ : usual_size);
+    const SFontChoice font = FindFont();
+    const PDF::HorizontalPlace place = alignment_ == TextAlignment::Center  ? PDF::HorizontalPlace::Center
+                                       : alignment_ == TextAlignment::Right ? PDF::HorizontalPlace::Right
+                                                                            : PDF::HorizontalPlace::Left;
+    PDF::SBoxText source = PDF::MakeBoxText(std::u16string(text), {.face = font, .size = size}, place);
+    source.has_looks = false;
+    source.spacing = spacing_ ? spacing_ : FindNaturalSpacing(font);
+    if (source.spacing) source.spacing = {source.spacing->height * size, source.spacing->baseline * size};
+    source.comb = comb_;
     Build(std::move(source));
     return HasOutgrown();
 }
@@ -204,29 +127,22 @@ void CTextBlock::SetTextFormat(const qv_rect& rect, double size, std::u16string_
     spacing_ = spacing;
 }
 
-void CTextBlock::Build(Source source)
+void CTextBlock::SetFaces(const ISmartPtr<Text::FaceSource>& faces, const std::optional<SFontChoice>& face)
 {
+    if (faces != faces_) layout_ = nullptr;
+    faces_ = faces;
+    face_ = face;
+}
+
+void CTextBlock::Build(PDF::SBoxText source)
+{
+    source.width = rect_.width;
+    source.wraps = is_multiline_;
+    source.overhang = overhang_;
     if (layout_ && source == source_) return;
     source_ = std::move(source);
-    Text::Format format;
-    format.font = source_.font;
-    format.size = source_.size;
-    format.alignment = source_.alignment;
-    format.is_right_to_left = source_.is_right_to_left;
-    format.wraps = source_.wraps;
-    if (source_.spacing)
-        format.line_spacing = {source_.spacing->first * source_.size, source_.spacing->second * source_.size};
-    layout_ = MakeRef<Text::Layout>(source_.text, format, source_.width, INFINITY, OS::GetSystemFaces());
+    layout_ = PDF::ComposeBoxText(source_, faces_ ? faces_ : OS::GetSystemFaces());
     caret_line_number_.reset();
-
-    std::uint32_t first = 0;
-    for (const Letters& letters : source_.letters) {
-        const CColorValue color(ColorKind::RGB, {letters.color[0], letters.color[1], letters.color[2]});
-        layout_->SetStyle(first, letters.end,
-                          {letters.font, letters.size, letters.is_underlined, letters.is_struck_out,
-                           MakeRef<CTextEffect>(color, letters.rise)});
-        first = letters.end;
-    }
 }
 
 /// Only what grows can outgrow its rectangle: a text that was too high from the beginning may be edited.
@@ -268,7 +184,7 @@ const CaretLine& CTextBlock::GetLine(std::uint32_t number)
         goes_on_below && TrimLeft(source_.text.substr(caret_line_.cells.back().first, 1)).empty();
     if (ends_in_blank) caret_line_.end = caret_line_.cells.back().first;
     caret_line_.goes_on = goes_on_below && !ends_in_blank;
-    caret_line_.is_right_to_left = source_.is_right_to_left;
+    caret_line_.is_right_to_left = line.is_right_to_left;
     caret_line_.start = layout_->HitTestPosition(line.first).box;
     caret_line_number_ = number;
     return caret_line_;

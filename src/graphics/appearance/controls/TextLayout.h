@@ -57,6 +57,13 @@ public:
     /// lines are as high as the font wants them. Size, font and spacing are for plain text.
     virtual void SetTextFormat(const qv_rect& rect, double size, std::u16string_view font,
                                const std::optional<Text::LineSpacing>& spacing) = 0;
+    /// Where the fonts of all texts come from; null for those of the machine. `face` takes the place of `font` for
+    /// plain text.
+    virtual void SetFaces(const ISmartPtr<Text::FaceSource>&, const std::optional<SFontChoice>& /*face*/ = {}) {}
+    /// For rich text, see `PDF::SBoxText`.
+    virtual void SetOverhang(double) {}
+    /// For plain text in one line.
+    virtual void SetComb(const std::optional<Text::Comb>&) {}
     virtual const qv_rect& GetRect() const = 0;
     virtual void SetRect(const qv_rect& rect) = 0;
     virtual bool IsMultiline() const = 0;

@@ -1,6 +1,7 @@
 // Draws the appearances of annotations, fields and text boxes.
 #pragma once
 
+#include "pdf/annots/building/DefaultAppearance.h"
 #include "pdf/annots/building/TextLines.h"
 
 namespace QV::XHTML {
@@ -63,7 +64,8 @@ public:
     qv_rect DrawTextBlock(std::u16string_view text, const qv_rect& box, const SDefaultAppearance& look,
                           HorizontalPlace horizontal, bool wrap, VerticalAnchor anchor);
     /// Formatted text, wrapped in the box, from its upper left corner on or centred as a whole.
-    qv_rect DrawRichTextBlock(XHTML::IRichTextEx& text, const qv_rect& box, bool is_centered = false);
+    qv_rect DrawRichTextBlock(XHTML::IRichTextEx& text, const qv_rect& box, bool is_centered = false,
+                              double overhang = 0);
     /// The value of a field that has one line: it is cut where the box ends.
     void DrawRichTextLine(XHTML::IRichTextEx& text, const qv_rect& box);
     /// The same text, to be measured before it is drawn. Without a width its lines are as long as they are, and begin
@@ -79,7 +81,8 @@ public:
     IStreamObject& WriteFormXObject(const qv_rect& box, const qv_matrix* matrix = nullptr);
 
 private:
-    qv_rect DrawComb(const STextRun& text, const qv_rect& box, const SLinePlace& place);
+    qv_rect DrawComb(std::u16string_view text, const qv_rect& box, const SDefaultAppearance& look, double size,
+                     const SLinePlace& place);
 
     IDOMService& service_;
     IStreamObject* form_;

@@ -12,45 +12,28 @@ namespace {
 /// From the height of a line to the size of letters that fill it.
 constexpr double LineFactor = 1.35;
 
-STextRun MakeRun(IDOMService& service, std::u16string text, const SDefaultAppearance& look, double size)
-{
-    STextRun run;
-    run.text = std::move(text);
-    run.font = FindDefaultFont(service, look.font);
-    if (run.font) run.face = GetFaceOf(*run.font);
-    run.size = size;
-    run.color = look.color;
-    return run;
-}
-
 qv_rect MoveAndScale(const qv_rect& box, const qv_point& origin, double scale)
 {
     return {origin.x + box.x * scale, origin.y + box.y * scale, box.width * scale, box.height * scale};
 }
 
-STextRun MakeRun(IDOMService& service, const XHTML::TextRun& source)
+CTextLines ComposeLine(IDOMService& service, std::u16string_view text, const SDefaultAppearance& look, double size,
+                       const std::optional<Text::Comb>& comb = {})
 {
-    const XHTML::IRichTextStyle& style = *source.style;
-    STextRun run;
-    run.text = source.text;
-    run.face = GetFaceOf(style);
-    // Others get a font that has their letters.
-    if (source.has_simple_letters) run.font = service.CreateFont({.face = run.face});
-    run.size = style.GetFontSize();
-    run.color = style.GetColor();
-    run.line_height = style.GetLineHeight().ToPoints(run.size);
-    run.letter_spacing = style.GetLetterSpacing();
-    run.rise = style.GetVerticalAlign();
-    run.is_underlined = style.IsUnderline();
-    run.is_struck_out = style.IsStrikeOut();
-    return run;
+    const SDefaultFont font = FindDefaultFont(service, look.font);
+    SBoxText line = MakeBoxText(ReplaceLineEnds(text, u" "), {.face = font.face, .size = size, .color = look.color},
+                                HorizontalPlace::Left);
+    line.comb = comb;
+    return CTextLines(service, std::move(line), font.GetFont(service));
 }
 
-HorizontalPlace GetPlace(const XHTML::IRichTextStyle& style)
+/// As much as there are cells for.
+std::u16string_view CutText(std::u16string_view text, std::uint32_t characters)
 {
-    return style.GetAlign() == TextAlignment::Center  ? HorizontalPlace::Center
-           : style.GetAlign() == TextAlignment::Right ? HorizontalPlace::Right
-                                                      : HorizontalPlace::Left;
+    const std::vector<Text::Boundary> boundaries = Text::GetBoundaries(text);
+    std::uint32_t end = 0;
+    while (end < text.size() && characters-- > 0) end = Text::FindCharacterEnd(boundaries, end);
+    return text.substr(0, end);
 }
 
 } // namespace
@@ -61,52 +44,47 @@ qv_rect CAppearanceBuilder::DrawTextBox(std::u16string_view text, const qv_rect&
     if (text.empty() || !(box.width > 0) || !(box.height > 0)) return {};
     const bool is_fitted = look.size < 1;
     const double size = is_fitted ? box.height / LineFactor : look.size;
-    const STextRun run = MakeRun(service_, ReplaceLineEnds(text, u" "), look, size);
-    if (place.comb_cells) return DrawComb(run, box, place);
-    CTextLines line(service_);
-    line.AddParagraph({run}, HorizontalPlace::Left, 0, false);
+    if (place.comb_cells) return DrawComb(text, box, look, size, place);
+    const CTextLines line = ComposeLine(service_, text, look, size);
     const qv_rect bounds = line.GetBounds();
     const double scale = is_fitted && bounds.width > box.width ? box.width / bounds.width : 1;
     const double space = box.width - bounds.width * scale;
+    // Of a text that is too long the beginning shows.
+    const HorizontalPlace horizontal = space >= 0             ? place.horizontal
+                                       : line.IsRightToLeft() ? HorizontalPlace::Right
+                                                              : HorizontalPlace::Left;
     qv_point origin = box.GetOrigin();
-    if (place.horizontal != HorizontalPlace::Left)
-        origin.x += place.horizontal == HorizontalPlace::Center ? space / 2 : space;
+    if (horizontal != HorizontalPlace::Left) origin.x += horizontal == HorizontalPlace::Center ? space / 2 : space;
     if (place.is_centered_vertically) origin.y += (box.height - bounds.height * scale) / 2;
     origin.y -= bounds.y * scale;
     line.Draw(*graphics_, origin, scale);
     return MoveAndScale(bounds, origin, scale);
 }
 
-qv_rect CAppearanceBuilder::DrawComb(const STextRun& text, const qv_rect& box, const SLinePlace& place)
+qv_rect CAppearanceBuilder::DrawComb(std::u16string_view text, const qv_rect& box, const SDefaultAppearance& look,
+                                     double size, const SLinePlace& place)
 {
     const double pitch = (box.width + place.comb_gap) / place.comb_cells;
-    const double cell = pitch - place.comb_gap;
-    qv_rect drawn;
-    std::uint32_t count = 0;
-    for (std::size_t index = 0; index < text.text.size() && count < place.comb_cells; ++count) {
-        const std::size_t length = (text.text[index] & 0xFC00) == 0xD800 ? 2 : 1;
-        STextRun letter = text;
-        letter.text = text.text.substr(index, length);
-        index += length;
-        CTextLines line(service_);
-        line.AddParagraph({letter}, HorizontalPlace::Center, cell, false);
-        const qv_rect bounds = line.GetBounds();
-        const double space = place.is_centered_vertically ? (box.height - bounds.height) / 2 : 0;
-        const qv_point origin(box.x + pitch * count, box.y + space - bounds.y);
-        line.Draw(*graphics_, origin);
-        drawn.UnionNonEmpty(MoveAndScale(bounds, origin, 1));
-    }
-    return drawn;
+    const CTextLines line =
+        ComposeLine(service_, CutText(text, place.comb_cells), look, size, Text::Comb{pitch - place.comb_gap, pitch});
+    const qv_rect bounds = line.GetBounds();
+    const double space = place.is_centered_vertically ? (box.height - bounds.height) / 2 : 0;
+    const qv_point origin(box.x, box.y + space - bounds.y);
+    line.Draw(*graphics_, origin);
+    return MoveAndScale(bounds, origin, 1);
 }
 
 qv_rect CAppearanceBuilder::DrawTextBlock(std::u16string_view text, const qv_rect& box, const SDefaultAppearance& look,
                                           HorizontalPlace horizontal, bool wrap, VerticalAnchor anchor)
 {
     const double size = look.size < 3 ? 12 : look.size;
-    STextRun run = MakeRun(service_, ReplaceLineEnds(text), look, size);
-    run.line_height = 1.5 * size;
-    CTextLines lines(service_);
-    lines.AddText(run, horizontal, box.width, wrap);
+    const SDefaultFont font = FindDefaultFont(service_, look.font);
+    SBoxText block =
+        MakeBoxText(ReplaceLineEnds(text),
+                    {.face = font.face, .size = size, .line_height = 1.5 * size, .color = look.color}, horizontal);
+    block.width = box.width;
+    block.wraps = wrap;
+    const CTextLines lines(service_, std::move(block), font.GetFont(service_));
     const qv_rect bounds = lines.GetBounds();
     const double raised = anchor == VerticalAnchor::Middle   ? bounds.height / 2
                           : anchor == VerticalAnchor::Bottom ? bounds.height
@@ -118,24 +96,20 @@ qv_rect CAppearanceBuilder::DrawTextBlock(std::u16string_view text, const qv_rec
 
 CTextLines CAppearanceBuilder::ComposeRichText(XHTML::IRichTextEx& text, std::optional<double> width, bool wraps)
 {
-    CTextLines lines(service_);
-    for (std::uint32_t position = 0; position < text.GetLength();) {
-        const std::uint32_t start = position;
-        std::vector<STextRun> runs;
-        HorizontalPlace place = HorizontalPlace::Left;
-        for (const XHTML::TextRun& run : text.GetParagraphRuns(position)) {
-            if (runs.empty()) place = GetPlace(*run.style);
-            runs.push_back(MakeRun(service_, run));
-        }
-        if (position == start) break;
-        lines.AddParagraph(std::move(runs), width ? place : HorizontalPlace::Left, width.value_or(0), width && wraps);
-    }
-    return lines;
+    SBoxText block = ReadBoxText(text);
+    block.width = width.value_or(INFINITY);
+    block.wraps = width && wraps;
+    return CTextLines(service_, std::move(block));
 }
 
-qv_rect CAppearanceBuilder::DrawRichTextBlock(XHTML::IRichTextEx& text, const qv_rect& box, bool is_centered)
+qv_rect CAppearanceBuilder::DrawRichTextBlock(XHTML::IRichTextEx& text, const qv_rect& box, bool is_centered,
+                                              double overhang)
 {
-    const CTextLines lines = ComposeRichText(text, box.width);
+    SBoxText block = ReadBoxText(text);
+    block.width = box.width;
+    block.wraps = true;
+    block.overhang = overhang;
+    const CTextLines lines(service_, std::move(block));
     const qv_rect bounds = lines.GetBounds();
     qv_point origin(box.x, box.GetMaxY());
     if (is_centered) origin += {(box.width - bounds.width) / 2 - bounds.x, (bounds.height - box.height) / 2};
@@ -152,10 +126,7 @@ void CAppearanceBuilder::DrawRichTextLine(XHTML::IRichTextEx& text, const qv_rec
 qv_size CAppearanceBuilder::MeasureTextLine(std::u16string_view text, const SDefaultAppearance& look)
 {
     if (text.empty() || look.size < 1) return {};
-    CTextLines line(service_);
-    line.AddParagraph({MakeRun(service_, ReplaceLineEnds(text, u" "), look, look.size)}, HorizontalPlace::Left, 0,
-                      false);
-    return line.GetBounds().GetSize();
+    return ComposeLine(service_, text, look, look.size).GetBounds().GetSize();
 }
 
 } // namespace QV::PDF

@@ -153,22 +153,18 @@ static const SShortName* FindShortName(std::string_view name)
     return found == std::end(ShortNames) ? nullptr : found;
 }
 
-ISmartPtr<IFontEx> FindDefaultFont(IDOMService& service, std::string_view name)
+SDefaultFont FindDefaultFont(IDOMService& service, std::string_view name)
 {
-    if (ISmartPtr<IFontEx> font = GetFormFont(service, name)) return font;
-    SFontRequest request{{FromUtf8(name), RegularStyle}};
-    if (const SShortName* known = FindShortName(name)) request.face = {std::u16string(known->family), known->style};
-    return service.CreateFont(request);
+    if (const ISmartPtr<IFontEx> font = GetFormFont(service, name)) return {font, GetFaceOf(*font)};
+    // Not what the machine has in their place: readers know the standard fonts by these names.
+    if (const SShortName* known = FindShortName(name)) return {nullptr, {std::u16string(known->family), known->style}};
+    const std::optional<SFontChoice> face = CApp::Instance().FindCustomFont(FromUtf8(name), false);
+    return {nullptr, face.value_or(SFontChoice{u"Helvetica"})};
 }
 
-std::optional<SFontChoice> FindDefaultFace(IDOMService& service, std::string_view name)
+ISmartPtr<IFontEx> SDefaultFont::GetFont(IDOMService& service) const
 {
-    if (const ISmartPtr<IFontEx> font = GetFormFont(service, name)) return GetFaceOf(*font);
-    const SShortName* known = FindShortName(name);
-    std::optional<SFontChoice> face =
-        CApp::Instance().FindCustomFont(known ? std::u16string(known->family) : FromUtf8(name), false);
-    if (face && known) face->style = known->style;
-    return face;
+    return listed ? listed : service.CreateFont({face});
 }
 
 std::string AddDefaultFont(IFontEx& font)

@@ -36,11 +36,17 @@ void WriteDefaultAppearance(IDictionary& owner, const SDefaultAppearance& appear
 /// Such a text with the names that `get_name` answers for those of its fonts.
 std::string RenameFonts(std::string_view appearance, const std::function<std::string(std::string_view name)>& get_name);
 
-/// The font that such a name stands for: one of the form's, a standard font by its usual short name, or a family. Null
-/// only where no font can be had at all.
-ISmartPtr<IFontEx> FindDefaultFont(IDOMService& service, std::string_view name);
-/// The face of that font, to write other texts in; nothing for a name that nobody knows.
-std::optional<SFontChoice> FindDefaultFace(IDOMService& service, std::string_view name);
+/// What such a name stands for: a font of the form, a standard font by its usual short name, or a family.
+struct SDefaultFont {
+    /// Null for one that the form doesn't list.
+    ISmartPtr<IFontEx> listed;
+    /// For letters that it lacks, and to write other texts in.
+    SFontChoice face;
+
+    /// To write with; null only where no font can be had at all.
+    ISmartPtr<IFontEx> GetFont(IDOMService& service) const;
+};
+SDefaultFont FindDefaultFont(IDOMService& service, std::string_view name);
 /// The same font among the form's alone.
 ISmartPtr<IFontEx> GetFormFont(IDOMService& service, std::string_view name);
 /// Lists a font of the document among those of its form, which is made when there is none. Answers its name there.

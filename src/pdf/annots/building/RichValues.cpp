@@ -83,11 +83,12 @@ void CRichValue::ApplyDefaultAppearance(XHTML::IRichTextStyle& style) const
     // 0 is the size that fits, and smaller ones than this are mistakes.
     if (letters.size > 5) style.SetFontSize(letters.size);
     style.SetColor(design->GetTextColor());
-    if (const auto face = letters.font ? FindDefaultFace(owner_->GetOwner(), *letters.font) : std::nullopt) {
-        style.SetFontFamily(face->family);
-        style.SetItalic(GetSlant(face->style) != 0);
-        style.SetWeight(GetWeight(face->style));
-        style.SetStretch(GetStretch(face->style));
+    if (letters.font) {
+        const SFontChoice face = FindDefaultFont(owner_->GetOwner(), *letters.font).face;
+        style.SetFontFamily(face.family);
+        style.SetItalic(GetSlant(face.style) != 0);
+        style.SetWeight(GetWeight(face.style));
+        style.SetStretch(GetStretch(face.style));
     }
     const std::int32_t quadding = design->GetQuadding();
     style.SetAlign(quadding == 1 ? TextAlignment::Center : quadding == 2 ? TextAlignment::Right : TextAlignment::Left);

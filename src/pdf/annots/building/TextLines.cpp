@@ -1,37 +1,13 @@
 #include "pdf/annots/building/TextLines.h"
 
-#include "fonts/matching/FaceStretches.h"
+#include "fonts/objects/ShapedText.h"
 #include "pdf/annots/Limits.h"
 #include "pdf/core/DOMService.h"
 #include "pdf/core/objects/DocObject.h"
 #include "pdf/core/text/FontRequest.h"
 #include "platform/App.h"
-#include "system/text/Analysis.h"
 
 namespace QV::PDF {
-
-using Content::TextItem;
-
-namespace {
-
-bool IsBlank(char16_t character)
-{
-    return character == ' ' || character == '\t' || character == 0x3000;
-}
-
-} // namespace
-
-std::pair<double, double> GetExtent(IFontEx* font)
-{
-    constexpr std::pair usual(0.9, 0.22);
-    if (!font) return usual;
-    double ascent = 0, descent = 0;
-    if (font->GetAscentDescent(ascent, descent) && ascent > 0) return {ascent, std::fabs(descent)};
-    const ISmartPtr<IFontFile> program = font->GetFontProgram(Substitutes::Allowed);
-    // Others only know a box around all their letters, even the oddest.
-    const bool has_lines = program && program->GetFontKind() == FontKind::TrueType && program->GetAscent() > 0;
-    return has_lines ? std::pair(program->GetAscent(), std::fabs(program->GetDescent())) : usual;
-}
 
 SFontChoice GetFaceOf(IFontEx& font)
 {
@@ -40,255 +16,11 @@ SFontChoice GetFaceOf(IFontEx& font)
     return {u"Arial", MakeSimpleStyle(style & FontStyle::Bold, style & FontStyle::Italic)};
 }
 
-/// Finds fonts, breaks lines and puts letters in order, for one paragraph.
-class CParagraphComposer {
-public:
-    CParagraphComposer(CTextLines& lines, std::span<const STextRun*> runs) : lines_(lines)
-    {
-        for (const STextRun* run : runs) text_ += run->text;
-        levels_ = Text::GetBidiLevels(text_, is_right_to_left_ = Text::StartsRightToLeft(text_));
-        boundaries_ = Text::GetBoundaries(text_);
-        std::uint32_t first = 0;
-        for (const STextRun* run : runs) {
-            const std::uint32_t end = first + std::uint32_t(run->text.size());
-            ChooseFonts(*run, first, end);
-            first = end;
-        }
-        CutAtDirections();
-    }
-
-    void Compose(HorizontalPlace place, double width, bool wrap, const STextRun& first_run)
-    {
-        if (wrap) MeasureUnits();
-        std::uint32_t first = 0;
-        do {
-            const std::uint32_t end = wrap ? FindLineEnd(first, width) : std::uint32_t(text_.size());
-            AddLine(first, end, place, width, wrap, first_run);
-            first = end;
-        } while (first < text_.size());
-    }
-
-private:
-    struct SPart {
-        std::uint32_t first, end;
-        const STextRun* run;
-        ISmartPtr<IFontEx> font;
-        /// For fonts that were made for this text; others show their letters as they are.
-        Text::FacePtr face;
-    };
-
-    static bool CanShow(IFontEx* font, std::u16string_view text)
-    {
-        return font && font->GetEncoding().CanEncodeText(text, &font->GetGlyphMetrics());
-    }
-
-    void ChooseFonts(const STextRun& run, std::uint32_t first, std::uint32_t end)
-    {
-        const auto shows = [&](std::uint32_t start, std::uint32_t behind) {
-            return CanShow(run.font.Get(), std::u16string_view(text_).substr(start, behind - start));
-        };
-        while (first < end) {
-            const auto [next, is_shown] = Text::FindStretch(text_, boundaries_, first, end, shows);
-            if (is_shown)
-                parts_.push_back({first, next, &run, run.font, nullptr});
-            else
-                FindOtherFonts(run, first, next);
-            first = next;
-        }
-    }
-
-    void FindOtherFonts(const STextRun& run, std::uint32_t first, std::uint32_t end)
-    {
-        for (const SFaceStretch& stretch : FindFaces(text_, boundaries_, first, end, run.face))
-            if (const ISmartPtr<IFontEx> font = lines_.service_.CreateFont({stretch.choice, true}))
-                parts_.push_back(
-                    {stretch.first, stretch.end, &run, font, stretch.face ? stretch.face->GetTextFace() : nullptr});
-    }
-
-    void CutAtDirections()
-    {
-        std::vector<SPart> cut;
-        const std::vector<std::uint32_t> end = Text::GetRunEnds(text_, levels_);
-        auto next = end.begin();
-        for (SPart part : parts_) {
-            for (; next != end.end() && *next <= part.first;) ++next;
-            for (; next != end.end() && *next < part.end; ++next) {
-                cut.push_back(part);
-                cut.back().end = part.first = *next;
-            }
-            cut.push_back(part);
-        }
-        parts_ = std::move(cut);
-    }
-
-    // Letters
-
-    /// What shows the units from `first` to `end` of a part, in the order of display. `width` grows by it.
-    std::vector<SRaisedItems> ShowPart(const SPart& part, std::uint32_t first, std::uint32_t end, double& width)
-    {
-        if (!part.face) return {{0, ShowPlain(part, first, end, width)}};
-        std::vector<Text::ShapedGlyph> glyphs = Shape(part, first, end);
-        const std::vector<std::u16string_view> texts = GetGlyphTexts(glyphs, text_, end);
-        AddSpacing(*part.run, glyphs);
-        for (const Text::ShapedGlyph& glyph : glyphs) width += glyph.advance * part.run->size;
-        return EncodeGlyphs(*part.font, glyphs, texts);
-    }
-
-    void MeasurePart(const SPart& part)
-    {
-        if (!part.face)
-            for (std::uint32_t unit = part.first; unit < part.end; ++unit) widths_[unit] = GetPlainWidth(part, unit);
-        if (!part.face) return;
-        std::vector<Text::ShapedGlyph> glyphs = Shape(part, part.first, part.end);
-        AddSpacing(*part.run, glyphs);
-        for (const Text::ShapedGlyph& glyph : glyphs) widths_[glyph.cluster] += glyph.advance * part.run->size;
-    }
-
-    double GetPlainWidth(const SPart& part, std::uint32_t unit) const
-    {
-        const EncodedCode code = part.font->GetEncoding().FindCode(text_[unit]);
-        if (!code.length) return 0;
-        return part.font->GetGlyphMetrics().GetWidth(code.code) * part.run->size + part.run->letter_spacing;
-    }
-
-    std::vector<TextItem> ShowPlain(const SPart& part, std::uint32_t first, std::uint32_t end, double& width) const
-    {
-        std::vector<TextItem> items;
-        const double spacing = -part.run->letter_spacing / part.run->size * 1000;
-        for (std::uint32_t index = first; index < end; ++index) {
-            const std::uint32_t unit = levels_[first] & 1 ? first + end - 1 - index : index;
-            const EncodedCode code = part.font->GetEncoding().FindCode(text_[unit]);
-            if (!code.length) continue;
-            width += GetPlainWidth(part, unit);
-            if (items.empty() || spacing != 0) items.emplace_back();
-            for (std::uint32_t byte = 0; byte < code.length; ++byte) items.back().bytes += char(code.code >> 8 * byte);
-            items.back().adjustment = spacing;
-        }
-        return items;
-    }
-
-    std::vector<Text::ShapedGlyph> Shape(const SPart& part, std::uint32_t first, std::uint32_t end) const
-    {
-        std::vector<Text::ShapedGlyph> glyphs;
-        Text::ShapeRun(*part.face, text_, first, end, levels_[first] & 1, glyphs);
-        return glyphs;
-    }
-
-    /// Once for all glyphs of a letter.
-    static void AddSpacing(const STextRun& run, std::vector<Text::ShapedGlyph>& glyphs)
-    {
-        for (std::size_t index = 0; index < glyphs.size(); ++index)
-            if (index + 1 == glyphs.size() || glyphs[index + 1].cluster != glyphs[index].cluster)
-                glyphs[index].advance += float(run.letter_spacing / run.size);
-    }
-
-    // Lines
-
-    void MeasureUnits()
-    {
-        widths_.assign(text_.size(), 0);
-        for (const SPart& part : parts_) MeasurePart(part);
-    }
-
-    std::uint32_t FindLineEnd(std::uint32_t first, double width) const
-    {
-        // What was measured once must fit into a box that was made for it.
-        constexpr double tolerance = 0.01;
-        double reached = 0;
-        std::uint32_t best = first;
-        for (std::uint32_t index = first; index < text_.size(); ++index) {
-            if (index > first && boundaries_[index].may_break_line) best = index;
-            reached += widths_[index];
-            if (reached <= width + tolerance || IsBlank(text_[index])) continue;
-            if (best > first) return best;
-            // A word that is longer than the line.
-            std::uint32_t end = index;
-            while (end > first && !boundaries_[end].begins_character) --end;
-            return end > first ? end : Text::FindCharacterEnd(boundaries_, first);
-        }
-        return std::uint32_t(text_.size());
-    }
-
-    void AddLine(std::uint32_t first, std::uint32_t end, HorizontalPlace place, double box_width, bool wrap,
-                 const STextRun& empty_run)
-    {
-        std::uint32_t text_end = end;
-        if (wrap)
-            while (text_end > first && IsBlank(text_[text_end - 1])) --text_end;
-        std::vector<const SPart*> shown;
-        std::vector<std::uint8_t> levels;
-        for (const SPart& part : parts_) {
-            if (part.first >= text_end || part.end <= first) continue;
-            shown.push_back(&part);
-            levels.push_back(levels_[std::max(part.first, first)]);
-        }
-        const std::size_t old_count = lines_.texts_.size();
-        double width = 0, ascent = 0, descent = 0, height = 0;
-        const auto measure = [&](const STextRun& run, IFontEx* font) {
-            const auto [up, down] = GetExtent(font);
-            ascent = std::max(ascent, up * run.size + run.rise);
-            descent = std::max(descent, down * run.size - run.rise);
-            height = std::max(height, run.line_height > 0 ? run.line_height : 1.2 * run.size);
-        };
-        if (shown.empty()) measure(empty_run, empty_run.font.Get());
-        for (const std::uint32_t index : Text::GetVisualOrder(levels)) {
-            const SPart& part = *shown[index];
-            measure(*part.run, part.font.Get());
-            CTextLines::SPlacedText text{part.run, part.font, {width, part.run->rise}, 0, {}};
-            text.shown = ShowPart(part, std::max(part.first, first), std::min(part.end, text_end), text.width);
-            width += text.width;
-            lines_.texts_.push_back(std::move(text));
-        }
-        const double baseline = lines_.baseline_ ? *lines_.baseline_ - height : -ascent;
-        if (place == HorizontalPlace::Left && is_right_to_left_ && wrap) place = HorizontalPlace::Right;
-        const double space = box_width - width;
-        const double left = place == HorizontalPlace::Left ? 0 : place == HorizontalPlace::Right ? space : space / 2;
-        for (std::size_t index = old_count; index < lines_.texts_.size(); ++index)
-            lines_.texts_[index].origin += {left, baseline};
-        const qv_rect box(left, baseline - descent, width, ascent + descent);
-        if (lines_.baseline_)
-            lines_.bounds_.UnionInPlace(box);
-        else
-            lines_.bounds_ = box;
-        lines_.baseline_ = baseline;
-    }
-
-    CTextLines& lines_;
-    std::u16string text_;
-    std::vector<std::uint8_t> levels_;
-    std::vector<Text::Boundary> boundaries_;
-    std::vector<SPart> parts_;
-    std::vector<double> widths_;
-    bool is_right_to_left_ = false;
-};
-
-void CTextLines::AddParagraph(std::vector<STextRun> runs, HorizontalPlace place, double width, bool wrap)
-{
-    std::vector<const STextRun*> kept;
-    for (STextRun& run : runs) {
-        if (!(run.size > 0) || run.size > Limits::FontSize) run.size = 12;
-        if (run.text.size() > Limits::DrawnLetters) run.text.resize(Limits::DrawnLetters);
-        runs_.push_back(std::move(run));
-        kept.push_back(&runs_.back());
-    }
-    if (!kept.empty()) CParagraphComposer(*this, kept).Compose(place, width, wrap, *kept.front());
-}
-
-void CTextLines::AddText(const STextRun& run, HorizontalPlace place, double width, bool wrap)
-{
-    const std::u16string_view text = std::u16string_view(run.text).substr(0, Limits::DrawnLetters);
-    for (std::size_t first = 0; first <= text.size();) {
-        const std::size_t end = std::min(text.find(u'\n', first), text.size());
-        STextRun line = run;
-        line.text = text.substr(first, end - first);
-        AddParagraph({line}, place, width, wrap);
-        first = end + 1;
-    }
-}
+namespace {
 
 /// Gives the font the letters that were written with it. That is no edit of its own, so undo leaves it alone: fonts
 /// only grow.
-static void FinishFont(IDOMService& service, IFontEx& font)
+void FinishFont(IDOMService& service, IFontEx& font)
 {
     const ISmartPtr<IFontBuilder> builder = font.IsComposite() ? font.GetFontBuilder() : nullptr;
     if (builder && builder->HasNewText()) {
@@ -300,31 +32,157 @@ static void FinishFont(IDOMService& service, IFontEx& font)
         service.CommitQuietEdits();
 }
 
+/// Letters of one look in one font.
+struct SShownText {
+    const SLetters* letters;
+    ISmartPtr<IFontEx> font;
+    /// In the space of the layout.
+    qv_point origin;
+    std::vector<SRaisedItems> items;
+};
+
+/// Finds a code for each glyph of a layout.
+class CCodeWriter final : public Text::LayoutSink {
+public:
+    CCodeWriter(IDOMService& service, Text::Layout& layout, CDocumentFaces& faces)
+        : service_(service),
+          layout_(layout),
+          faces_(faces)
+    {}
+
+    void DrawRun(const qv_point& origin, const Text::GlyphRun& run, IRefObject* effect) override
+    {
+        const SLetters& letters = static_cast<const CLetterLook*>(effect)->letters;
+        const std::uint32_t end_of_line = FindShownEnd(run.clusters.front());
+        const std::vector<Text::ShapedGlyph> glyphs = GetShownGlyphs(run, end_of_line);
+        if (glyphs.empty()) return;
+        const std::vector<std::u16string_view> shown =
+            GetGlyphTexts(glyphs, layout_.GetText(), std::min(run.text_end, end_of_line));
+        const std::vector<bool> are_plain = ChooseFont(letters, *run.face, shown);
+        const auto measure = [&](std::size_t first, std::size_t end) {
+            double width = 0;
+            for (; first < end; ++first) width += glyphs[first].advance * run.em_size;
+            return width;
+        };
+        double x = run.bidi_level & 1 ? origin.x - measure(0, glyphs.size()) : origin.x;
+        for (std::size_t first = 0, end = 0; first < glyphs.size(); first = end) {
+            while (end < glyphs.size() && are_plain[end] == are_plain[first]) ++end;
+            const auto part = std::span(glyphs).subspan(first, end - first);
+            const auto part_texts = std::span(shown).subspan(first, end - first);
+            const bool is_plain = are_plain[first];
+            const ISmartPtr<IFontEx> font = is_plain ? font_ : service_.CreateFont({faces_.GetChoice(*run.face), true});
+            if (font)
+                texts.push_back(
+                    {&letters,
+                     font,
+                     {x, origin.y},
+                     is_plain ? EncodeLetters(*font, part, part_texts) : EncodeGlyphs(*font, part, part_texts)});
+            x += measure(first, end);
+        }
+    }
+    void DrawLine(const qv_rect& line, IRefObject* effect) override
+    {
+        lines.emplace_back(line, static_cast<const CLetterLook*>(effect)->letters.color);
+    }
+
+    std::vector<SShownText> texts;
+    std::vector<std::pair<qv_rect, CColorValue>> lines;
+
+private:
+    /// Blanks at which a line is broken are left out: readers would find them twice.
+    std::uint32_t FindShownEnd(std::uint32_t unit) const
+    {
+        const Text::Layout::Line& line = layout_.GetLines()[layout_.FindLine(unit)];
+        const bool is_broken = !line.break_length && line.first + line.length < layout_.GetText().size();
+        return line.first + line.length - (is_broken ? line.trailing_length : 0);
+    }
+
+    /// In the order of display.
+    static std::vector<Text::ShapedGlyph> GetShownGlyphs(const Text::GlyphRun& run, std::uint32_t end)
+    {
+        const bool is_reversed = run.bidi_level & 1;
+        std::vector<Text::ShapedGlyph> glyphs;
+        if (!(run.em_size > 0)) return glyphs;
+        for (std::size_t place = 0; place < run.glyphs.size(); ++place) {
+            const std::size_t index = is_reversed ? run.glyphs.size() - 1 - place : place;
+            if (run.clusters[index] >= end) continue;
+            const Text::GlyphRun::Offset& offset = run.offsets[index];
+            const double scale = 1 / run.em_size;
+            glyphs.push_back({run.glyphs[index], run.clusters[index], float(run.advances[index] * scale),
+                              float((is_reversed ? -offset.along : offset.along) * scale), float(offset.up * scale)});
+        }
+        return glyphs;
+    }
+
+    /// Sets the font for letters that have codes without being asked for, and answers which glyphs these are. A font
+    /// that the document has yet to get shows all of them or none.
+    std::vector<bool> ChooseFont(const SLetters& letters, const Text::Face& face,
+                                 std::span<const std::u16string_view> shown)
+    {
+        font_ = ISmartPtr<IFontEx>(faces_.FindFont(letters.face));
+        std::vector<bool> are_plain;
+        if (font_) {
+            for (const std::u16string_view text : shown)
+                are_plain.push_back(faces_.HasFontFor(letters.face, face, text));
+            return are_plain;
+        }
+        font_ = service_.CreateFont({.face = letters.face});
+        // Accents of their own go with their letters.
+        const bool is_plain = std::ranges::all_of(
+            shown, [&](std::u16string_view text) { return !text.empty() && CanShow(font_.Get(), text); });
+        return std::vector<bool>(shown.size(), is_plain);
+    }
+
+    IDOMService& service_;
+    Text::Layout& layout_;
+    CDocumentFaces& faces_;
+    ISmartPtr<IFontEx> font_;
+};
+
+} // namespace
+
+CTextLines::CTextLines(IDOMService& service, SBoxText text, const ISmartPtr<IFontEx>& font)
+    : service_(service),
+      faces_(MakeRef<CDocumentFaces>(service, text.letters.front().face, font))
+{
+    if (text.text.size() > Limits::DrawnLetters) text.text.resize(Limits::DrawnLetters);
+    layout_ = ComposeBoxText(text, faces_);
+    for (const Text::Layout::Line& line : layout_->GetLines()) {
+        const auto& [ascent, descent] = line.extent;
+        const qv_rect box(line.x, -line.top - line.baseline - descent, line.width, ascent + descent);
+        if (line.first == 0)
+            bounds_ = box;
+        else
+            bounds_.UnionInPlace(box);
+    }
+}
+
 void CTextLines::Draw(Content::CPDFGraphics& graphics, const qv_point& origin, double scale) const
 {
-    std::vector<std::pair<qv_rect, CColorValue>> lines;
-    for (const SPlacedText& text : texts_) {
-        if (text.shown.empty()) continue;
-        const STextRun& run = *text.run;
-        const qv_point place(origin.x + text.origin.x * scale, origin.y + text.origin.y * scale);
-        FinishFont(service_, *text.font);
+    CCodeWriter codes(service_, *layout_, *faces_);
+    layout_->Draw(codes, {});
+    const auto to_content = [&](const qv_point& place) {
+        return qv_point(origin.x + place.x * scale, origin.y - place.y * scale);
+    };
+    for (const SShownText& text : codes.texts) FinishFont(service_, *text.font);
+    for (const SShownText& text : codes.texts) {
+        const qv_point place = to_content(text.origin);
+        const double size = text.letters->size * scale;
         graphics.BeginText();
-        graphics.SetFont(*text.font, run.size * scale);
-        graphics.SetColor(run.color, false);
+        graphics.SetFont(*text.font, size);
+        graphics.SetColor(text.letters->color, false);
         graphics.SetTextMatrix(qv_matrix::Translation(place.x, place.y));
-        for (const SRaisedItems& part : text.shown) {
-            graphics.SetTextRise(part.rise * run.size * scale);
+        for (const SRaisedItems& part : text.items) {
+            graphics.SetTextRise(part.rise * size);
             graphics.ShowTextAdjusted(part.items);
         }
         graphics.SetTextRise(0);
-        const double em = run.size * scale, width = text.width * scale;
-        if (run.is_underlined) lines.push_back({{place.x, place.y - 0.12 * em, width, 0.06 * em}, run.color});
-        if (run.is_struck_out) lines.push_back({{place.x, place.y + 0.25 * em, width, 0.06 * em}, run.color});
     }
     graphics.EndText();
-    for (const auto& [line, color] : lines) {
+    for (const auto& [line, color] : codes.lines) {
+        const qv_point place = to_content(line.GetTopLeft());
         graphics.SetColor(color, false);
-        graphics.AddRectangle(line);
+        graphics.AddRectangle({place.x, place.y, line.width * scale, line.height * scale});
         graphics.EndPath(Graphics::PathEnd::Fill);
     }
 }

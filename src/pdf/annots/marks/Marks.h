@@ -38,8 +38,8 @@ protected:
     ~ICaret() = default;
 };
 
-/// Where it leads stands here, or in the action of a click. See `ActionTrigger::MouseUp`. In many files links share their
-/// actions: one that is to lead elsewhere than the others gets a new action instead of another address.
+/// Where it leads stands here, or in the action of a click. See `ActionTrigger::MouseUp`. In many files links share
+/// their actions: one that is to lead elsewhere than the others gets a new action instead of another address.
 class ILink : public IAnnot {
 public:
     /// Of a place that has one.

@@ -158,7 +158,52 @@ void CFreeText::SetLineEnding(LineEnding ending)
     if (ending != GetLineEnding()) GetObject().Set("LE", GetFactory().MakeName(LineEndingName(ending)));
 }
 
+// Letters
+
+void CFreeText::ChangeLetters(const std::function<void(XHTML::IRichTextStyle& style)>& change)
+{
+    if (!HasRichText()) return;
+    const ISmartPtr<XHTML::IRichTextEx> text = GetRichText()->CreateRichText();
+    for (std::uint32_t first = 0, end = 0; first < text->GetLength(); first = end) {
+        const XHTML::RichTextStylePtr old = text->GetStyleAt(first), style = old->Clone();
+        while (end < text->GetLength() && text->GetStyleAt(end) == old) ++end;
+        change(*style);
+        text->SetStyle(first, end - first, style);
+    }
+    if (text->GetLength()) GetRichText()->SaveRichText(text.Get());
+}
+
+void CFreeText::SetFont(IFontEx& font)
+{
+    CTextLook::SetFont(font);
+    const SFontChoice face = GetFaceOf(font);
+    ChangeLetters([&](XHTML::IRichTextStyle& style) {
+        style.SetFontFamily(face.family);
+        style.SetWeight(GetWeight(face.style));
+        style.SetItalic(GetSlant(face.style) != 0);
+    });
+}
+
+void CFreeText::SetFontSize(std::uint32_t size)
+{
+    CTextLook::SetFontSize(size);
+    ChangeLetters([&](XHTML::IRichTextStyle& style) { style.SetFontSize(size); });
+}
+
+void CFreeText::SetTextColor(const CColorValue& color)
+{
+    CTextLook::SetTextColor(color);
+    ChangeLetters([&](XHTML::IRichTextStyle& style) { style.SetColor(color); });
+}
+
 // Drawing
+
+/// Other programs leave no room at the border.
+double CFreeText::GetOverhang() const
+{
+    constexpr double rounding = 0.01;
+    return 1.5 * std::max(GetBorderWidth(), 0.0) + rounding * GetTextRect().value_or(qv_rect()).width;
+}
 
 void CFreeText::DrawCallout(CAppearanceBuilder& builder, const qv_matrix& to_box, double width) const
 {
@@ -206,9 +251,11 @@ std::optional<SDrawnBox> CFreeText::DrawWith(CAppearanceBuilder& builder, XHTML:
     }
     if (text && text->GetLength()) {
         graphics.SaveState();
-        graphics.Clip(inner);
+        qv_rect clip = inner;
+        clip.InflateXY(width / 2, width / 2);
+        graphics.Clip(clip);
         inner.Deflate(width, width);
-        builder.DrawRichTextBlock(*text, inner);
+        builder.DrawRichTextBlock(*text, inner, false, GetOverhang());
         graphics.RestoreState();
     }
     qv_rect box = turned.box;

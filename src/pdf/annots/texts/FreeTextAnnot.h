@@ -5,6 +5,10 @@
 #include "pdf/annots/shapes/ShapeAnnots.h"
 #include "pdf/annots/texts/TextAnnots.h"
 
+namespace QV::XHTML {
+class IRichTextStyle;
+}
+
 namespace QV::PDF {
 
 /// For interfaces that are an `ITextLook`, too.
@@ -58,6 +62,10 @@ public:
         Intent.Set(GetObject(), intent);
     }
     bool HasRichText() const override { return GetObject().Get("RC"); }
+    double GetOverhang() const override;
+    void SetFont(IFontEx& font) override;
+    void SetFontSize(std::uint32_t size) override;
+    void SetTextColor(const CColorValue& color) override;
     void BuildAppearance(XHTML::IRichTextEx* text) override;
 
 private:
@@ -67,6 +75,8 @@ private:
     std::optional<SDrawnBox> Draw(CAppearanceBuilder& builder, AppearanceKind kind) override;
     std::optional<SDrawnBox> DrawWith(CAppearanceBuilder& builder, XHTML::IRichTextEx* text) const;
     void DrawCallout(CAppearanceBuilder& builder, const qv_matrix& to_box, double width) const;
+    /// Formatted text names its letters itself.
+    void ChangeLetters(const std::function<void(XHTML::IRichTextStyle& style)>& change);
     qv_rect GetPlace() const;
     /// Two or three points, from the start to the end; none without a callout.
     std::vector<qv_point> GetCallout() const;

@@ -11,7 +11,7 @@ namespace QV::PDF {
 
 class IFontEx;
 
-/// How text looks where nothing else is said. See `IAnnotDesignEx`; code 0x4007 for a size below 2.
+/// How text looks, the formatted one of a text box too. See `IAnnotDesignEx`; code 0x4007 for a size below 2.
 class ITextLook {
 public:
     virtual ISmartPtr<IFontEx> GetFont() const = 0;
@@ -62,6 +62,8 @@ public:
     /// Code 0x4007 for an empty one.
     virtual void SetIntent(std::u16string_view intent) = 0;
     virtual bool HasRichText() const = 0;
+    /// How far beyond its room in the box a line may reach before it is broken.
+    virtual double GetOverhang() const = 0;
     /// As `UpdateAppearance`, but with a text that is being edited; null for none.
     virtual void BuildAppearance(XHTML::IRichTextEx* text) = 0;
 

@@ -186,7 +186,7 @@ void DrawOutline(void* face, std::uint16_t glyph, OutlineSink& sink)
 }
 
 void Shape(void* face, std::u16string_view text, std::uint32_t first, std::uint32_t end, bool right_to_left,
-           std::vector<ShapedGlyph>& glyphs)
+           std::uint32_t shaping, std::vector<ShapedGlyph>& glyphs)
 {
     const Buffer buffer(hb_buffer_create(), &hb_buffer_destroy);
     hb_buffer_add_utf16(buffer.get(), reinterpret_cast<const std::uint16_t*>(text.data()), int(text.size()), first,
@@ -195,7 +195,14 @@ void Shape(void* face, std::u16string_view text, std::uint32_t first, std::uint3
     hb_buffer_guess_segment_properties(buffer.get());
     // Not that of the machine: a file must look the same everywhere.
     hb_buffer_set_language(buffer.get(), HB_LANGUAGE_INVALID);
-    hb_shape(AsFont(face), buffer.get(), nullptr, 0);
+    std::vector<hb_feature_t> features;
+    const auto switch_off = [&](hb_tag_t feature) {
+        features.push_back({feature, 0, HB_FEATURE_GLOBAL_START, HB_FEATURE_GLOBAL_END});
+    };
+    if (shaping & Shaping::NoLigatures)
+        for (const hb_tag_t feature : {HB_TAG('l', 'i', 'g', 'a'), HB_TAG('c', 'l', 'i', 'g')}) switch_off(feature);
+    if (shaping & Shaping::NoKerning) switch_off(HB_TAG('k', 'e', 'r', 'n'));
+    hb_shape(AsFont(face), buffer.get(), features.data(), unsigned(features.size()));
     unsigned count = 0;
     const hb_glyph_info_t* infos = hb_buffer_get_glyph_infos(buffer.get(), &count);
     const hb_glyph_position_t* positions = hb_buffer_get_glyph_positions(buffer.get(), &count);

@@ -17,6 +17,6 @@ GlyphMetrics GetGlyphMetrics(void* face, std::uint16_t glyph);
 std::uint16_t GetVerticalGlyph(void* face, std::uint16_t glyph);
 void DrawOutline(void* face, std::uint16_t glyph, OutlineSink& sink);
 void Shape(void* face, std::u16string_view text, std::uint32_t first, std::uint32_t end, bool right_to_left,
-           std::vector<ShapedGlyph>& glyphs);
+           std::uint32_t shaping, std::vector<ShapedGlyph>& glyphs);
 
 } // namespace QV::Text::Module

@@ -48,6 +48,9 @@ void CFreeTextControl::OnPlacementChanged()
     frame_.Transform(GetMatrix());
     text_rect_.Transform(GetMatrix());
     turn_ = GetTextTurn(GetMatrix(), text_rect_, annotation_->GetRotate());
+    TextRules rules = editor_.GetRules();
+    rules.overhang = annotation_->GetOverhang();
+    editor_.SetRules(rules);
     qv_rect upright = text_rect_;
     upright.Transform(turn_.GetInverse());
     editor_.Layout({upright, 0, GetMatrix().GetMaxScale(), true, turn_, GetLook()});

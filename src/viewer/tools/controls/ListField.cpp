@@ -49,8 +49,7 @@ void CListField::SetFocus(bool focused, Viewer::IViewerEvents*)
 
 SFontChoice CListField::GetItemFont() const
 {
-    if (const auto known = CApp::Instance().FindCustomFont(design_.font, false)) return *known;
-    return {{}, RegularStyle};
+    return design_.face;
 }
 
 // Layout

@@ -7,7 +7,7 @@ namespace Pointer = Viewer::Pointer;
 CRichTextBoxControl::CRichTextBoxControl(const ISmartPtr<XHTML::ITextBox>& box, const ISmartPtr<IRefObject>& page)
     : box_(box),
       page_(page),
-      editor_({}, page.Get())
+      editor_({.has_styled_lines = true}, page.Get())
 {
     editor_.SetControl(*this);
     const ISmartPtr<XHTML::IRichTextEx> text = box_->GetRichText();

@@ -3,6 +3,7 @@
 #include "content/RichContent.h"
 #include "graphics/appearance/Notes.h"
 #include "pdf/annots/Annots.h"
+#include "pdf/annots/building/BoxText.h"
 #include "pdf/core/objects/DocObject.h"
 #include "platform/Log.h"
 #include "platform/documents/Undo.h"
@@ -38,6 +39,8 @@ CTextEditor::CTextEditor(const TextRules& rules, IRefObject* source)
 {
     if (auto* object = QueryInterface<PDF::IDocObject>(source))
         document_ = object->GetObject().GetOwner().weak_from_this();
+    if (const std::shared_ptr<PDF::IDOMService> document = document_.lock())
+        faces_ = MakeRef<PDF::CDocumentFaces>(*document, rules.face.value_or(SFontChoice()), rules.document_font);
     if (!is_direct_) return;
     layout_ = CreateRichContentTextLayout(GetPageText(source));
     text_ = layout_->GetText();

@@ -6,6 +6,7 @@
 
 #include "graphics/appearance/controls/ControlLook.h"
 #include "graphics/appearance/controls/Controls.h"
+#include "pdf/core/text/Font.h"
 #include "pdf/forms/pictures/TextPictures.h"
 #include "platform/text/TextBox.h"
 #include "viewer/ViewerEvents.h"
@@ -36,9 +37,18 @@ struct TextRules {
     /// Plain text has one font, in points; below 1 it fits the box. See `ITextLayout::SetTextFormat`.
     std::u16string font{};
     double font_size = 0;
+    /// Instead of `font`: a face, and the document's own font for it, if it has one.
+    std::optional<SFontChoice> face{};
+    ISmartPtr<PDF::IFontEx> document_font{};
     std::optional<Text::LineSpacing> spacing{};
     /// See `ITextLayout::SetStyledLines`.
     bool has_styled_lines = false;
+    /// See `PDF::SBoxText`; in units of the page.
+    double overhang = 0;
+    /// Each letter of plain text stands in a cell of its own, for so many cells; 0 for an ordinary text. The gap
+    /// between two cells is in units of the page.
+    std::uint32_t comb_cells = 0;
+    double comb_gap = 0;
     /// Says what may stand where, and shows the places that are still free; null for any text.
     std::shared_ptr<const PDF::IMaskedInput> mask{};
 };
@@ -198,6 +208,7 @@ private:
     Viewer::ITextEditorHost* host_ = nullptr;
     Viewer::IViewerEvents* events_ = nullptr;
     TextLayoutPtr layout_;
+    ISmartPtr<Text::FaceSource> faces_;
     ISmartPtr<XHTML::IRichText> model_;
     ISmartPtr<XHTML::IRichText> face_;
 

@@ -3,6 +3,7 @@
 #include "base/Numbers.h"
 #include "base/Unicode.h"
 #include "pdf/annots/building/RichValue.h"
+#include "pdf/forms/Limits.h"
 #include "pdf/forms/Widget.h"
 #include "platform/text/TextHelpers.h"
 
@@ -16,11 +17,13 @@ static ISmartPtr<PDF::IFieldText> GetTextField(const ISmartPtr<PDF::IWidget>& wi
 TextRules CTextField::MakeRules(const CWidgetDesign& design, PDF::IFieldText* field)
 {
     TextRules rules;
-    rules.font = design.font;
+    rules.face = design.face;
+    rules.document_font = design.font;
     rules.font_size = design.font_size;
     rules.alignment = design.alignment;
-    rules.is_multiline = rules.wraps = field && field->IsMultiline();
-    rules.has_styled_lines = rules.is_multiline;
+    const bool is_comb = field && field->IsComb() && field->GetMaxLen() > 0;
+    rules.is_multiline = rules.wraps = field && field->IsMultiline() && !is_comb;
+    rules.has_styled_lines = true;
     // The spacing of finished fields.
     constexpr double several_lines = 1.5;
     if (design.line.height > 0)
@@ -33,6 +36,10 @@ TextRules CTextField::MakeRules(const CWidgetDesign& design, PDF::IFieldText* fi
     if (password) rules.password_sign = password->GetPasswordChar();
     rules.is_limited_to_box = field->IsDoNotScroll();
     if (const std::int32_t length = field->GetMaxLen(); length > 0) rules.largest_length = std::uint32_t(length);
+    if (is_comb) {
+        rules.comb_cells = std::min(rules.largest_length, std::uint32_t(PDF::Limits::CombCells));
+        rules.comb_gap = design.border_width;
+    }
     return rules;
 }
 
@@ -69,7 +76,8 @@ void CTextField::Load()
     ChooseMask();
     const std::u16string value = GetStoredText();
     editor_.SetText(value, CTextEditor::CaretStart::End);
-    model_ = field_->IsRichText() ? field_->GetRichText()->CreateRichText() : nullptr;
+    // Cells have one look.
+    model_ = field_->IsRichText() && !editor_.GetRules().comb_cells ? field_->GetRichText()->CreateRichText() : nullptr;
     if (model_ && !EqualsIgnoringNbsp(model_->GetText(), value)) ReplaceText(*model_, value);
     editor_.SetModel(model_);
     editor_.ClearModified();

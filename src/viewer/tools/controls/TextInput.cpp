@@ -171,13 +171,20 @@ bool CTextEditor::RefreshLayout()
 void CTextEditor::FormatText(double size)
 {
     layout_->SetTextFormat(text_rect_, model_ ? zoom_ : size, rules_.font, rules_.spacing);
+    layout_->SetFaces(faces_, rules_.face);
+    layout_->SetOverhang(rules_.overhang * zoom_);
+    if (rules_.comb_cells) {
+        const double gap = rules_.comb_gap * zoom_, pitch = (text_rect_.width + gap) / rules_.comb_cells;
+        layout_->SetComb(Text::Comb{pitch - gap, pitch});
+    }
     RefreshLayout();
 }
 
 void CTextEditor::PlaceText(const TextPlacement& placement)
 {
     text_rect_ = placement.box;
-    text_rect_.Deflate(placement.border * zoom_, placement.border * zoom_);
+    // The cells of a comb reach from side to side.
+    text_rect_.Deflate(rules_.comb_cells ? 0 : placement.border * zoom_, placement.border * zoom_);
     text_rect_.width = std::max(text_rect_.width, 0.0);
     text_rect_.height = std::max(text_rect_.height, 0.0);
     const bool fits_itself = rules_.font_size < 1;
@@ -188,7 +195,7 @@ void CTextEditor::PlaceText(const TextPlacement& placement)
     FormatText(size);
     qv_size text = layout_->GetSize();
     const bool is_too_large = text.width > text_rect_.width || text.height > text_rect_.height;
-    if (fits_itself && !rules_.is_multiline && !model_ && is_too_large && text.width > 0) {
+    if (fits_itself && !rules_.is_multiline && !rules_.comb_cells && !model_ && is_too_large && text.width > 0) {
         FormatText(size * std::min(text_rect_.width / text.width, text_rect_.height / text.height));
         text = layout_->GetSize();
     }

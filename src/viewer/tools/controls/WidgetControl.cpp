@@ -2,7 +2,8 @@
 
 #include "pdf/annots/AnnotPlacement.h"
 #include "pdf/annots/Design.h"
-#include "pdf/annots/building/TextLines.h"
+#include "pdf/annots/building/BoxText.h"
+#include "pdf/annots/building/DefaultAppearance.h"
 #include "pdf/content/annotations/AnnotInfo.h"
 #include "pdf/core/DocProps.h"
 #include "pdf/core/objects/DocObject.h"
@@ -35,16 +36,26 @@ CWidgetDesign::CWidgetDesign(const ISmartPtr<PDF::IWidget>& widget) : widget_(wi
     const PDF::BorderStyle style = design->GetBorderStyle();
     if (style == PDF::BorderStyle::Beveled || style == PDF::BorderStyle::Inset) inner_border_width *= 2;
     rotation_ = design->GetRotation();
-    font_size = design->GetFontSize();
     alignment = GetAlignment(design->GetQuadding());
-    const ISmartPtr<PDF::IFontEx> text_font = design->GetFont();
-    if (text_font) font = text_font->GetName();
-    const auto [ascent, descent] = PDF::GetExtent(text_font.Get());
+    ReadFont();
+    const auto [ascent, descent] = PDF::GetExtent(font.Get());
     line = {ascent + descent, ascent};
     const CColorValue fill = design->GetBackgroundColor();
     has_background = fill.GetKind() != ColorKind::None;
     if (has_background) background = fill.ToRGB();
     text_color = MakeReadable(design->GetTextColor().ToRGB(), background);
+}
+
+/// As the finished field reads them.
+void CWidgetDesign::ReadFont()
+{
+    auto* object = QueryInterface<PDF::IDocObject>(widget_.Get());
+    if (!object) return;
+    const PDF::SDefaultAppearance look = PDF::ParseDefaultAppearance(object->GetObject());
+    const PDF::SDefaultFont found = PDF::FindDefaultFont(object->GetObject().GetOwner(), look.font);
+    font_size = look.size;
+    face = found.face;
+    font = found.listed;
 }
 
 bool CWidgetDesign::IsViewable() const

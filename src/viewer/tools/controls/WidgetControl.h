@@ -2,6 +2,7 @@
 #pragma once
 
 #include "pdf/content/xoforms/XOForm.h"
+#include "pdf/core/text/Font.h"
 #include "pdf/forms/Fields.h"
 #include "viewer/tools/controls/ControlBase.h"
 #include "viewer/tools/controls/TextTurn.h"
@@ -21,8 +22,9 @@ public:
     /// Counter-clockwise on the page.
     std::int32_t GetRotation() const { return rotation_; }
 
-    /// The name that the file has for it.
-    std::u16string font;
+    SFontChoice face;
+    /// See `PDF::SDefaultFont`; null for one that the form doesn't list.
+    ISmartPtr<PDF::IFontEx> font;
     /// In points; 0 for one that fits the box.
     double font_size = 0;
     /// As shares of the size.
@@ -37,6 +39,8 @@ public:
     CColorValue text_color{ColorKind::RGB, {0, 0, 0}};
 
 private:
+    void ReadFont();
+
     ISmartPtr<PDF::IWidget> widget_;
     std::int32_t rotation_ = 0;
 };

@@ -65,14 +65,15 @@ TEST_F(AppearanceTexts, ShowEveryScriptInOneLineThatFits)
         EXPECT_NEAR(drawn.GetMaxX(), 300, 0.1);
         EXPECT_TRUE(box.ContainsRect(drawn));
     }
-    // A long text gets smaller, at a fixed size it runs out at the left.
+    // A long text gets smaller, at a fixed size its end is cut off.
     const std::u16string text(100, u'm');
     for (const double size : {0, 12}) {
         SDefaultAppearance look;
         look.size = size;
         CAppearanceBuilder builder(document->GetDOMService());
         drawn = builder.DrawTextBox(text, box, look, {HorizontalPlace::Right});
-        EXPECT_EQ(drawn.x < -1, size == 12);
+        EXPECT_NEAR(drawn.x, 0, 0.01);
+        EXPECT_EQ(drawn.width > 301, size == 12);
     }
 }
 
@@ -176,7 +177,7 @@ TEST_F(AppearanceTexts, ReadFontSizeAndColourFromOperators)
     EXPECT_FALSE(design.GetFont()) << "the form has none of that name";
     design.SetTextColor(design.GetTextColor());
     EXPECT_TRUE(ParseDefaultAppearance(dictionary).color.IsEqual({ColorKind::RGB, {1, 0, 0}}));
-    EXPECT_EQ(FindDefaultFont(document->GetDOMService(), "Cour")->GetName(), u"Courier");
+    EXPECT_EQ(FindDefaultFont(document->GetDOMService(), "Cour").face.family, u"Courier");
 
     const ISmartPtr<IFontEx> font = document->GetDOMService().CreateFont({.face = {u"Times-Roman"}});
     design.SetFont(*font);

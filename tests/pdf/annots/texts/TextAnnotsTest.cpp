@@ -59,8 +59,8 @@ TEST(FreeText, PointsAtTheSameSpotHoweverItIsTurned)
 TEST(FreeText, HasTheLettersOfItsAppearance)
 {
     const std::tuple<const char*, std::u16string, std::uint32_t, double> cases[] = {
-        {"/Helv 10.5 Tf", u"Arial", 400, 10.5},
-        {"/CoBo 12 Tf", u"Courier New", 700, 12},
+        {"/Helv 10.5 Tf", u"Helvetica", 400, 10.5},
+        {"/CoBo 12 Tf", u"Courier", 700, 12},
         {"/TimesNewRomanPS-BoldMT 9 Tf", u"Times New Roman", 700, 9},
     };
     for (const auto& [appearance, family, weight, size] : cases) {
