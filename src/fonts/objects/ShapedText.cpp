@@ -81,23 +81,23 @@ struct SShownCodes {
     double advance = 0;
 };
 
-/// `encode` answers the codes for one of the glyphs. Moves are multiples of `unit`, in thousandths of an em; what is
+/// `encode` answers the codes for one of the glyphs. Moves are multiples of `least`, in thousandths of an em; what is
 /// left goes to the next one.
 template<class Encode>
-std::vector<SRaisedItems> WriteItems(std::span<const Text::ShapedGlyph> glyphs, double unit, Encode encode)
+std::vector<SRaisedItems> WriteItems(std::span<const Text::ShapedGlyph> glyphs, double least, Encode encode)
 {
     std::vector<SRaisedItems> lines;
-    double left = 0;
+    double waiting = 0;
     for (std::size_t index = 0; index < glyphs.size(); ++index) {
         const Text::ShapedGlyph& glyph = glyphs[index];
         if (lines.empty() || lines.back().rise != glyph.offset_y) lines.push_back({glyph.offset_y, {}});
         std::vector<TextItem>& items = lines.back().items;
         const SShownCodes codes = encode(index);
         if (glyph.offset_x != 0) AddItem(items, {}, -1000 * glyph.offset_x);
-        left += 1000 * (codes.advance + glyph.offset_x - glyph.advance);
-        const double moved = unit * std::round(left / unit);
+        waiting += 1000 * (codes.advance + glyph.offset_x - glyph.advance);
+        const double moved = std::fabs(waiting) < least ? 0 : least * std::round(waiting / least);
         AddItem(items, codes.bytes, moved);
-        left -= moved;
+        waiting -= moved;
     }
     return lines;
 }
@@ -108,8 +108,8 @@ std::vector<SRaisedItems> EncodeGlyphs(IFontEx& font, std::span<const Text::Shap
                                        std::span<const std::u16string_view> texts)
 {
     const ISmartPtr<IFontFile> program = font.GetFontProgram(Substitutes::Allowed);
-    constexpr double unit = 0.01;
-    return WriteItems(glyphs, unit, [&](std::size_t index) {
+    constexpr double least = 0.01;
+    return WriteItems(glyphs, least, [&](std::size_t index) {
         const Text::ShapedGlyph& glyph = glyphs[index];
         return SShownCodes{EncodeGlyph(font, glyph.glyph, texts[index]),
                            program ? program->GetAdvanceWidth(glyph.glyph) : glyph.advance};
@@ -119,9 +119,9 @@ std::vector<SRaisedItems> EncodeGlyphs(IFontEx& font, std::span<const Text::Shap
 std::vector<SRaisedItems> EncodeLetters(IFontEx& font, std::span<const Text::ShapedGlyph> glyphs,
                                         std::span<const std::u16string_view> texts)
 {
-    // Widths in files are whole numbers.
-    constexpr double unit = 1;
-    return WriteItems(glyphs, unit, [&](std::size_t index) {
+    // Widths in files are whole numbers, and nobody sees as little as this.
+    constexpr double least = 2;
+    return WriteItems(glyphs, least, [&](std::size_t index) {
         SShownCodes shown;
         for (const char16_t unit : texts[index]) {
             const EncodedCode code = font.GetEncoding().FindCode(unit);

@@ -12,7 +12,8 @@ namespace QV::PDF::Content {
 static double AsWritten(double value)
 {
     const float stored = float(value);
-    return std::fabs(stored) < 0.1f ? stored : float(std::round(double(stored) * 1e6) / 1e6);
+    constexpr float has_few_decimals = 16;
+    return std::fabs(stored) < has_few_decimals ? stored : float(std::round(double(stored) * 1e6) / 1e6);
 }
 
 CPDFGraphics::CPDFGraphics(IDictionary& owner, const ISmartPtr<CContentStream>& target)
