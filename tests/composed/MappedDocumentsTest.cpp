@@ -156,6 +156,42 @@ TEST(ImageDocument, BecomesPagesOfItsSizeWhateverTheirNeighboursAreLike)
     EXPECT_TRUE(target->GetProperties().IsModified());
 }
 
+TEST(ImageDocument, PhotographsStayTheFilesThatTheyWere)
+{
+    // Noise, which nothing packs without loss.
+    std::vector<std::uint8_t> pixels(400 * 300 * 3);
+    std::uint32_t random = 1;
+    for (std::uint8_t& pixel : pixels) pixel = std::uint8_t((random = random * 1664525 + 1013904223) >> 24);
+    const StreamPtr file = CreateMemoryStream();
+    Factory()
+        .CreateStreamBitmap(400, 300, Graphics::PixelRGB24, pixels.data())
+        ->SaveToStream(file, Graphics::ImageContainer::JPEG, 40);
+    const std::string bytes = Tools::ReadAll(*file);
+    const auto open = [&] { return Factory().CreateWICObject(Tools::MakeStream(bytes)); };
+    const auto convert = [&](const ISmartPtr<IBitmapDataEx>& picture) {
+        const ISmartPtr<IImageDocument> document = Factory().CreateImageDocument();
+        document->SetImage(ISmartPtr<IBitmapDataEx>(picture), 300);
+        const ISmartPtr<PDF::CDoc> target = MakeBook(0);
+        const ISmartPtr<ICombiner> combiner = document->CreateViewable()->CreateCombinerToPDF(*target, 0);
+        combiner->AddPages(0, 0, nullptr);
+        combiner->Finish();
+        return Tools::ReadAll(*target->GetPages()->GetPage(0)->GetPageImage()->GetRawData());
+    };
+    const ISmartPtr<IBitmapDataEx> picture = open();
+    EXPECT_EQ(convert(picture), bytes);
+    // Looking at it changes nothing, painting does.
+    const std::uint8_t first = picture->GetRow(7)[0];
+    EXPECT_EQ(convert(picture), bytes);
+    picture->GetRow(7)[0] = std::uint8_t(first ^ 0xFF);
+    picture->CommitRow(7);
+    EXPECT_EQ(picture->GetRow(7)[0], first ^ 0xFF);
+    EXPECT_NE(convert(picture), bytes);
+    const ISmartPtr<IBitmapDataEx> other = open();
+    ASSERT_NE(other->GetPixelBuffer(), nullptr);
+    EXPECT_EQ(other->GetPixelBuffer()[7 * 400 * 3], first);
+    EXPECT_NE(convert(other), bytes);
+}
+
 TEST(FragmentDocument, ShowsPagesInItsOrderAndCopiesThemTwice)
 {
     const ISmartPtr<PDF::CDoc> book = MakeBook();

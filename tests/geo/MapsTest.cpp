@@ -377,3 +377,18 @@ TEST(MapFrames, AreReadAsOthersWriteThem)
     EXPECT_EQ(frames->GetCount(), 0u);
     EXPECT_FALSE(page.Get("LGIDict"));
 }
+
+TEST(Maps, PlacesStayWhereTheyAreWhenAFileIsSaved)
+{
+    const auto document = LoadMap("47.8533419456 0.1234567891 47 13 46 13 -0.0000000001 14.25", "/Type/GEOGCS");
+    const auto saved = Tools::Reopen(*document);
+    const auto read = [](CDoc& map) {
+        const IDictionary& viewport = *map.GetPages()->GetPage(0)->GetDictionary().GetArray("VP")->GetDictionary(0);
+        const IArray& places = *viewport.GetDictionary("Measure")->GetArray("GPTS");
+        std::vector<double> numbers;
+        for (std::uint32_t index = 0; index < places.GetCount(); ++index)
+            numbers.push_back(places.GetNumeric(index)->GetValue());
+        return numbers;
+    };
+    EXPECT_EQ(read(*saved), read(*document));
+}

@@ -2,10 +2,12 @@
 #include "base/Numbers.h"
 #include "codecs/images/ColorProfile.h"
 #include "codecs/images/ImageFiles.h"
+#include "codecs/images/PhotographRows.h"
 #include "codecs/images/Samples.h"
 #include "platform/Log.h"
 #include "platform/graphics/FrameChain.h"
 #include "platform/streams/ByteStreams.h"
+#include "system/imaging/Jpeg.h"
 
 namespace QV::Graphics {
 
@@ -165,6 +167,48 @@ ISmartPtr<IBitmapDataEx> Straighten(const ISmartPtr<CStreamBitmap>& picture, con
     return degrees ? QueryInterface<IBitmapDataEx>(straight->Rotate(degrees)) : straight;
 }
 
+/// A picture over the JPEG file as it is. Null for other files, and where the picture is turned or gets other colours.
+ISmartPtr<CStreamBitmap> OpenPhotograph(const StreamPtr& file, COutputBudget& budget)
+{
+    const std::string start = ReadStreamPart(*file, 0, 2);
+    if (start != "\xFF\xD8") return nullptr;
+    const std::string data = ReadWholeStream(*file);
+    const StreamPtr kept = CreateMemoryStream(data.data(), data.size());
+    CStreamSource jpeg(kept);
+    if (!Imaging::JpegReader(jpeg).GetHeader().is_plain) return nullptr;
+    const auto decode = [kept](const auto& take) {
+        CStreamSource source(kept);
+        const auto decoder = Imaging::Decoder::Open(source);
+        const auto frame = decoder ? decoder->OpenFrame(0) : nullptr;
+        if (!frame) ThrowError(Error::InvalidFormat);
+        return take(*frame);
+    };
+    return decode([&](Imaging::Source& frame) -> ISmartPtr<CStreamBitmap> {
+        const Imaging::PictureHeader& header = frame.GetHeader();
+        const bool has_known_colors = header.format == PixelRGB24 || header.format == PixelGrey8;
+        if (!has_known_colors || header.orientation != 1 || header.resolution_x != header.resolution_y ||
+            GetOwnProfile(header))
+            return nullptr;
+        const std::uint64_t stride = GetStride(header.width, header.format);
+        const std::uint64_t size = MultiplySizes(stride, header.height, Error::InvalidFormat);
+        budget.Take(size);
+        // What can't be read at all is told at once.
+        std::vector<std::uint8_t> row(static_cast<std::size_t>(stride));
+        frame.ReadRow(row.data());
+        const auto read_all = [decode]() -> StreamPtr {
+            return decode([](Imaging::Source& source) {
+                COutputBudget output;
+                return ReadPicture(source, nullptr, output)->GetStream();
+            });
+        };
+        constexpr std::int32_t relative_colorimetric = 2;
+        auto bitmap = MakeRef<CStreamBitmap>(MakeRef<CPhotographRows>(kept, size, read_all), header.width,
+                                             header.height, header.format, relative_colorimetric, header.resolution_x);
+        if (IsGrey(header.format)) bitmap->SetPalette(PixelGrey8, 256, nullptr);
+        return bitmap;
+    });
+}
+
 } // namespace
 
 ISmartPtr<IBitmapDataEx> CreateBitmapFromSource(Imaging::Source& source, const StreamPtr& profile)
@@ -176,11 +220,13 @@ ISmartPtr<IBitmapDataEx> CreateBitmapFromSource(Imaging::Source& source, const S
 ISmartPtr<IBitmapDataEx> DecodeImage(const StreamPtr& file, const StreamPtr& profile, bool as_stored)
 {
     if (!file) ThrowError(Error::InvalidParam);
+    COutputBudget budget;
+    if (!profile)
+        if (const ISmartPtr<CStreamBitmap> photograph = OpenPhotograph(file, budget)) return photograph;
     CStreamSource source(file);
     const auto decoder = Imaging::Decoder::Open(source);
     const std::uint32_t count = decoder ? decoder->GetFrameCount() : 0;
     if (count == 0) ThrowError(Error::InvalidFormat);
-    COutputBudget budget;
     CFrameChain frames;
     for (std::uint32_t index = 0; index < count; ++index) {
         const auto frame = decoder->OpenFrame(index);

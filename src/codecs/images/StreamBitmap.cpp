@@ -1,6 +1,7 @@
 #include "codecs/images/StreamBitmap.h"
 
 #include "base/Guards.h"
+#include "codecs/images/PhotographRows.h"
 #include "codecs/images/PictureCache.h"
 #include "platform/Kinds.h"
 #include "platform/Memory.h"
@@ -104,6 +105,7 @@ void CStreamBitmap::NoteChange()
 std::uint8_t* CStreamBitmap::GetPixelBuffer()
 {
     changes_unseen_ = true;
+    if (auto* photograph = dynamic_cast<CPhotographRows*>(rows_.Get())) rows_ = photograph->TakePixels();
     std::uint32_t length;
     return rows_->GetDirectBuffer(length, 0);
 }

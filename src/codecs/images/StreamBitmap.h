@@ -98,6 +98,8 @@ public:
     const std::uint8_t* GetPaletteData() const override;
     void SetPalette(PixelFormat kind, std::uint32_t count, const std::uint8_t* entries) override;
 
+    const IStream& GetRows() const { return *rows_; }
+
     // For what makes new pictures of this one. It stands outside of the class; see `Bitmap*.cpp`.
     /// The same samples, called by another format.
     ISmartPtr<CStreamBitmap> CloneAs(PixelFormat format) const;

@@ -53,7 +53,15 @@ std::uint32_t COfficeProvider::Layout(std::uint32_t index)
         GetDocument().InsertSheets(0, {cover});
         ++sheets;
     }
-    if (sheets) FitDrawings(index + sheets - 1);
+    try {
+        if (sheets) FitDrawings(index + sheets - 1);
+    } catch (...) {
+        // Headers ask how many sheets there are, so these had to be there first.
+        for (std::uint32_t left = sheets - has_cover; left > 0; --left)
+            GetDocument().RemovePage(index + has_cover + left - 1);
+        if (has_cover) GetDocument().RemovePage(0);
+        throw;
+    }
     return sheets;
 }
 

@@ -1,9 +1,11 @@
 // Pictures of any size, as the drawing context shows them.
 #include "codecs/images/BlockMeans.h"
+#include "codecs/images/PhotographRows.h"
 #include "codecs/images/PictureCache.h"
 #include "graphics/Limits.h"
 #include "graphics/contexts/DrawingContext.h"
 #include "graphics/contexts/ReducedPicture.h"
+#include "platform/streams/ByteStreams.h"
 
 namespace QV::Graphics {
 
@@ -92,6 +94,11 @@ void IDrawingContextEx::DrawImage(IBitmapDataEx& picture, const qv_matrix& matri
 {
     Drawing::Target& target = GetTarget();
     const double width = picture.GetWidth(), height = picture.GetHeight();
+    if (const StreamPtr file = !mask && target.TakesPhotographs() ? GetPhotographFile(picture) : nullptr) {
+        CStreamSource source(file);
+        target.DrawPhotograph(source, qv_matrix::Scaling(width, height) * matrix, float(opacity));
+        return;
+    }
     const Drawing::Sampling sampling =
         options_.resample_filter == 1 ? Drawing::Sampling::Nearest : Drawing::Sampling::Linear;
     const Drawing::BrushPtr colors = MakeBrush(target, picture, matrix, sampling, false);

@@ -66,6 +66,10 @@ void CLineSetReader::ReadDeclaration(CBlockReader& data)
     specular_.declared = read_count();
     texture_.declared = read_count();
     for (std::uint32_t left = data.ReadU32(); left; --left) lines_.shadings.push_back(ReadShading(data));
+    // Each layer has as many.
+    std::size_t layers = 1;
+    for (const SLineShading& shading : lines_.shadings) layers = std::max(layers, shading.texture_dimensions.size());
+    texture_.declared *= layers;
     // How good they are.
     data.Advance(3 * sizeof(std::uint32_t));
     for (float* scale : {&position_scale_, &normal_scale_, &texture_.scale, &diffuse_.scale, &specular_.scale})
@@ -132,31 +136,36 @@ void CLineSetReader::ReadLine(CNumberDecoder& numbers, std::uint32_t position, s
     for (std::size_t end = 0; end < 2; ++end) {
         normals[end] = std::uint64_t(first_normal) + numbers.ReadU32(NormalIndexes);
         if (shading.attributes & SLineShading::HasDiffuseColors)
-            diffuse[end] = ReadValue(numbers, Colors, diffuse_, Find(diffuse_means_, split));
+            diffuse[end] = ReadValue(numbers, Colors, diffuse_, Find(diffuse_sums_, split));
         if (shading.attributes & SLineShading::HasSpecularColors)
-            specular[end] = ReadValue(numbers, Colors, specular_, Find(specular_means_, split));
+            specular[end] = ReadValue(numbers, Colors, specular_, Find(specular_sums_, split));
         for (std::size_t layer = 0; layer < layers; ++layer) {
             // Before as many came, nothing is expected of a layer.
-            const bool has_means = layer < texture_.list.size();
-            const SMean expected = has_means ? Find(texture_means_[layer], split) : SMean();
-            texture[layer][end] = ReadValue(numbers, TextureCoordinates, texture_, expected);
+            const bool has_sums = layer < texture_.list.size();
+            const SSum neighbours = has_sums ? Find(texture_sums_[layer], split) : SSum();
+            texture[layer][end] = ReadValue(numbers, TextureCoordinates, texture_, neighbours);
         }
     }
     if (shading.attributes & SLineShading::HasNormals) StoreNormals(line, normals);
     if (shading.attributes & SLineShading::HasDiffuseColors)
-        StoreValues(lines_.line_diffuse_colors, diffuse_means_, diffuse_, line, diffuse);
+        StoreValues(lines_.line_diffuse_colors, diffuse_sums_, diffuse_, line, diffuse);
     if (shading.attributes & SLineShading::HasSpecularColors)
-        StoreValues(lines_.line_specular_colors, specular_means_, specular_, line, specular);
+        StoreValues(lines_.line_specular_colors, specular_sums_, specular_, line, specular);
     for (std::size_t layer = 0; layer < layers; ++layer)
-        StoreValues(lines_.line_texture_coordinates[layer], texture_means_[layer], texture_, line, texture[layer]);
+        StoreValues(lines_.line_texture_coordinates[layer], texture_sums_[layer], texture_, line, texture[layer]);
 }
 
 std::uint32_t CLineSetReader::ReadValue(CNumberDecoder& numbers, SContexts contexts, SValues& values,
-                                        const SMean& expected)
+                                        const SSum& neighbours)
 {
-    if (numbers.ReadU8(Repetitions) == 0) {
-        const Quadruple difference = ReadDifference(numbers, contexts, values.scale, Quadruple{});
-        Reach(values.list, values.list.size(), values.declared) = expected.sum / float(expected.count) + difference;
+    if (numbers.ReadU8(contexts.repetitions) == 0) {
+        Quadruple value = ReadDifference(numbers, contexts, values.scale, Quadruple{});
+        // Colours stand in the file with blue first.
+        if (contexts.repetitions == Colors.repetitions) std::swap(value[0], value[2]);
+        // Not the mean, as one would think.
+        for (std::size_t part = 0; part < value.size(); ++part)
+            value[part] += neighbours.values[part] * float(neighbours.count);
+        Reach(values.list, values.list.size(), values.declared) = value;
     }
     if (values.list.empty()) ThrowError(Error::InvalidFormat);
     return std::uint32_t(values.list.size() - 1);
@@ -172,15 +181,13 @@ void CLineSetReader::StoreNormals(std::uint32_t line, const std::array<std::uint
     }
 }
 
-void CLineSetReader::StoreValues(std::vector<Ends>& target, Means& means, const SValues& values, std::uint32_t line,
+void CLineSetReader::StoreValues(std::vector<Ends>& target, Sums& sums, const SValues& values, std::uint32_t line,
                                  const Ends& ends)
 {
     Reach(target, line, declared_lines_) = ends;
-    for (std::size_t end = 0; end < 2; ++end) {
-        SMean& mean = Reach(means, lines_.line_positions[line][end], declared_positions_);
-        mean.sum = mean.sum + values.list[ends[end]];
-        ++mean.count;
-    }
+    SSum& sum = Reach(sums, lines_.line_positions[line][1], declared_positions_);
+    sum.values = sum.values + values.list[ends[1]];
+    ++sum.count;
 }
 
 } // namespace QV::U3D

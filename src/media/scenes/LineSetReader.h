@@ -25,33 +25,34 @@ private:
     using Quadruple = SLineSet::Quadruple;
     using Ends = SLineSet::Ends;
 
-    /// Of what the lines at one position have there.
-    struct SMean {
-        Quadruple sum{};
+    /// Of what the lines that end at one position have there.
+    struct SSum {
+        Quadruple values{};
         std::uint32_t count = 0;
     };
-    using Means = std::vector<SMean>;
+    using Sums = std::vector<SSum>;
     /// Colours or texture coordinates. Lines share the last one until a new one comes.
     struct SValues {
         std::vector<Quadruple>& list;
         std::uint64_t declared = 0;
         float scale = 1;
     };
-    /// Contexts of the coder: for the signs, and for the first of the numbers.
+    /// Contexts of the coder: for the signs, for the first of the numbers, and for "the last one again".
     struct SContexts {
-        std::uint32_t signs, numbers;
+        std::uint32_t signs, numbers, repetitions;
     };
-    static constexpr SContexts Positions{20, 21}, TextureCoordinates{32, 33}, Normals{41, 42}, Colors{41, 60};
-    static constexpr std::uint32_t Counts = 1, NormalCounts = 40, NormalIndexes = 45, Repetitions = 56;
+    static constexpr SContexts Positions{20, 21, 0}, TextureCoordinates{32, 33, 39}, Normals{41, 42, 0},
+        Colors{41, 60, 56};
+    static constexpr std::uint32_t Counts = 1, NormalCounts = 40, NormalIndexes = 45;
 
     SLineShading ReadShading(CBlockReader& data) const;
     void ReadPosition(CNumberDecoder& numbers, std::uint32_t position);
     /// Answers the index of the first one.
     std::uint32_t ReadNormals(CNumberDecoder& numbers, std::uint32_t split);
     void ReadLine(CNumberDecoder& numbers, std::uint32_t position, std::uint32_t split, std::uint32_t first_normal);
-    std::uint32_t ReadValue(CNumberDecoder& numbers, SContexts contexts, SValues& values, const SMean& expected);
+    std::uint32_t ReadValue(CNumberDecoder& numbers, SContexts contexts, SValues& values, const SSum& neighbours);
     void StoreNormals(std::uint32_t line, const std::array<std::uint64_t, 2>& normals);
-    void StoreValues(std::vector<Ends>& target, Means& means, const SValues& values, std::uint32_t line,
+    void StoreValues(std::vector<Ends>& target, Sums& sums, const SValues& values, std::uint32_t line,
                      const Ends& ends);
     /// Grows the list where it must.
     template<class T>
@@ -68,8 +69,8 @@ private:
 
     // By position.
     std::vector<Vector> normal_sums_;
-    Means diffuse_means_, specular_means_;
-    std::array<Means, SLitTexture::MostLayers> texture_means_;
+    Sums diffuse_sums_, specular_sums_;
+    std::array<Sums, SLitTexture::MostLayers> texture_sums_;
 };
 
 } // namespace QV::U3D

@@ -90,9 +90,9 @@ public:
     {
         return MakeBlock(LineSet, CSceneData()
                                       .Text("Wires")
-                                      .Numbers({0, 0, 9000, 2000, 9000, 1, 1, 1, 2})
-                                      .Numbers({3, 2, 2, 3, 77})
-                                      .Numbers({1, 0, 78})
+                                      .Numbers({0, 0, 9000, 2000, 9000, 0, 0, 0, 2})
+                                      .Numbers({0, 2, 2, 3, 77})
+                                      .Numbers({0, 0, 78})
                                       .Numbers({0, 0, 0})
                                       .Floats(.5, .25, 2, .125, 4)
                                       .Numbers({0, 0, 0}));
@@ -108,8 +108,6 @@ public:
     SLineSet lines;
 
 private:
-    using Quadruple = SLineSet::Quadruple;
-
     /// Mostly small, sometimes too large to be counted.
     std::uint32_t PickDistance() { return random_() % 100 ? random_() % 9 : 65000 + random_() % 2000; }
     template<std::size_t Count>
@@ -125,20 +123,14 @@ private:
         }
         return expected;
     }
-    /// What the lines at a position have there: the sum, and of how many.
-    template<std::size_t Count>
-    std::pair<std::array<float, Count>, float> Sum(std::uint32_t position, const std::vector<SLineSet::Ends>& indexes,
-                                                   const std::vector<std::array<float, Count>>& values,
-                                                   std::uint32_t shadings)
+    /// Of the normals that lines have at a position.
+    SLineSet::Vector SumNormals(std::uint32_t position)
     {
-        std::pair<std::array<float, Count>, float> sum{};
-        for (std::size_t line = 0; line < indexes.size(); ++line)
-            for (std::size_t end = 0; end < 2; ++end) {
-                if (lines.line_positions[line][end] != position || !(shadings >> lines.line_shadings[line] & 1))
-                    continue;
-                for (std::size_t part = 0; part < Count; ++part) sum.first[part] += values[indexes[line][end]][part];
-                ++sum.second;
-            }
+        SLineSet::Vector sum{};
+        for (std::size_t line = 0; line < lines.line_normals.size(); ++line)
+            for (std::size_t end = 0; end < 2; ++end)
+                for (std::size_t part = 0; lines.line_positions[line][end] == position && part < 3; ++part)
+                    sum[part] += lines.normals[lines.line_normals[line][end]][part];
         return sum;
     }
 
@@ -149,7 +141,7 @@ private:
         const auto neighbour = position ? lines.positions[split] : SLineSet::Vector{};
         lines.positions.push_back(PutDifference(20, 21, .5f, neighbour));
 
-        auto normal = Sum(split, lines.line_normals, lines.normals, 3).first;
+        auto normal = SumNormals(split);
         if (const float length = std::hypot(normal[0], normal[1], normal[2]); length > 0)
             for (float& part : normal) part /= length;
         const std::uint32_t normals = 1 + random_() % 3, first_normal = std::uint32_t(lines.normals.size());
@@ -159,45 +151,22 @@ private:
 
         const std::uint32_t count = position ? random_() % 4 : 0;
         numbers_->U32(1, count);
-        for (std::uint32_t index = 0; index < count; ++index) PutLine(position, split, first_normal, normals);
+        for (std::uint32_t index = 0; index < count; ++index) PutLine(position, first_normal, normals);
     }
-    void PutLine(std::uint32_t position, std::uint32_t split, std::uint32_t first_normal, std::uint32_t normals)
+    void PutLine(std::uint32_t position, std::uint32_t first_normal, std::uint32_t normals)
     {
         const std::uint32_t shading = random_() % 2, first = random_() % position;
         numbers_->U32(1, shading);
         numbers_->Index(first, position);
-        SLineSet::Ends normal, diffuse, specular{}, layers[2]{};
-        for (std::size_t end = 0; end < 2; ++end) {
+        SLineSet::Ends normal;
+        for (std::uint32_t& end : normal) {
             const std::uint32_t index = random_() % normals;
             numbers_->U32(45, index);
-            normal[end] = first_normal + index;
-            diffuse[end] = PutValue(41, 60, .125f, lines.diffuse_colors, split, lines.line_diffuse_colors, 3);
-            if (shading) continue;
-            specular[end] = PutValue(41, 60, 4, lines.specular_colors, split, lines.line_specular_colors, 1);
-            for (std::size_t layer = 0; layer < 2; ++layer)
-                layers[layer][end] =
-                    PutValue(32, 33, 2, lines.texture_coordinates, split, lines.line_texture_coordinates[layer], 1);
+            end = first_normal + index;
         }
         lines.line_positions.push_back({first, position});
         lines.line_shadings.push_back(shading);
         lines.line_normals.push_back(normal);
-        lines.line_diffuse_colors.push_back(diffuse);
-        lines.line_specular_colors.push_back(specular);
-        for (std::size_t layer = 0; layer < 2; ++layer) lines.line_texture_coordinates[layer].push_back(layers[layer]);
-    }
-    std::uint32_t PutValue(std::uint32_t sign_context, std::uint32_t context, float scale,
-                           std::vector<Quadruple>& values, std::uint32_t split,
-                           const std::vector<SLineSet::Ends>& indexes, std::uint32_t shadings)
-    {
-        const bool is_new = values.empty() || random_() % 2;
-        numbers_->U8(56, !is_new);
-        if (is_new) {
-            auto [expected, count] = Sum(split, indexes, values, shadings);
-            if (count > 0)
-                for (float& part : expected) part /= count;
-            values.push_back(PutDifference(sign_context, context, scale, expected));
-        }
-        return std::uint32_t(values.size() - 1);
     }
 
     const bool is_packed_;
@@ -350,19 +319,47 @@ TEST(Scenes, LinesComeBackAsTheyWerePacked)
         EXPECT_EQ(lines.line_positions, wanted.line_positions);
         EXPECT_EQ(lines.line_shadings, wanted.line_shadings);
         EXPECT_EQ(lines.line_normals, wanted.line_normals);
-        EXPECT_EQ(lines.line_diffuse_colors, wanted.line_diffuse_colors);
         ExpectNear(lines.positions, wanted.positions);
         ExpectNear(lines.normals, wanted.normals);
-        ExpectNear(lines.diffuse_colors, wanted.diffuse_colors);
-        ExpectNear(lines.specular_colors, wanted.specular_colors);
-        ExpectNear(lines.texture_coordinates, wanted.texture_coordinates);
-        for (std::size_t line = 0; line < lines.line_shadings.size(); ++line) {
-            if (lines.line_shadings[line]) continue;
-            ASSERT_EQ(lines.line_specular_colors[line], wanted.line_specular_colors[line]) << line;
-            ASSERT_EQ(lines.line_texture_coordinates[1][line], wanted.line_texture_coordinates[1][line]) << line;
-        }
         EXPECT_EQ(lines.shadings.at(0).texture_dimensions, (std::vector<std::uint32_t>{2, 3}));
         EXPECT_EQ(lines.shadings.at(1).source_id, 78u);
+    }
+}
+
+/// Each file has beside it what it was made from: a row a line, its ends, then what it has there.
+TEST(Scenes, LinesHaveTheColoursAndTexturesThatAnotherProgramWrote)
+{
+    const struct {
+        const char* name;
+        bool has_colors;
+        std::size_t layers;
+    } files[] = {{"colours", true, 0}, {"net", true, 0}, {"texture", true, 1}, {"textures", false, 3}};
+    for (const auto& file : files) {
+        SCOPED_TRACE(file.name);
+        const auto read = [&](const char* kind) {
+            std::ifstream stream(TEST_FOLDER "/data/lines/" + std::string(file.name) + kind, std::ios::binary);
+            return std::string(std::istreambuf_iterator<char>(stream), {});
+        };
+        const auto resource = Find<ILineSetResource>(*Load(read(".u3d")), PaletteKind::Model, u"Wires");
+        const SLineSet& lines = resource->GetProperties();
+        std::vector<float> found, wanted;
+        for (std::size_t line = 0; line < lines.line_positions.size(); ++line) {
+            const auto add = [&](const auto& list, const SLineSet::Ends& ends, std::size_t parts) {
+                for (const std::uint32_t end : ends)
+                    found.insert(found.end(), list.at(end).begin(), list.at(end).begin() + std::ptrdiff_t(parts));
+            };
+            add(lines.positions, lines.line_positions[line], 3);
+            if (file.has_colors) add(lines.diffuse_colors, lines.line_diffuse_colors.at(line), 3);
+            for (std::size_t layer = 0; layer < file.layers; ++layer)
+                add(lines.texture_coordinates, lines.line_texture_coordinates[layer].at(line), 2);
+        }
+        std::string rows = read(".txt").substr(read(".txt").find('\n'));
+        std::ranges::replace(rows, '|', ' ');
+        std::istringstream numbers(rows);
+        for (float number; numbers >> number;) wanted.push_back(number);
+        ASSERT_EQ(found.size(), wanted.size());
+        for (std::size_t index = 0; index < found.size(); ++index)
+            ASSERT_NEAR(found[index], wanted[index], 2e-4) << index;
     }
 }
 

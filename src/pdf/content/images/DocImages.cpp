@@ -1,6 +1,6 @@
 // Pictures that are put into a document, and forms that show one.
 #include "codecs/cryptography/Hashes.h"
-#include "codecs/images/StreamBitmap.h"
+#include "codecs/images/PhotographRows.h"
 #include "pdf/content/images/XOImage.h"
 #include "pdf/core/DocProps.h"
 #include "pdf/core/objects/StreamData.h"
@@ -102,6 +102,8 @@ ISmartPtr<IXOImage> CDocProps::CreateImageFromBitmap(const ISmartPtr<IBitmapData
     if (!bitmap || std::ranges::find(known, compression) == std::end(known)) ThrowError(Error::InvalidParam);
     const bool is_chosen_here = compression == ImageFilter::Unknown;
     if (is_chosen_here) {
+        // Packed anew it would be larger, or lose some of what it shows.
+        if (const StreamPtr file = GetPhotographFile(*bitmap)) return CreateImageFromStream(file, shared);
         quality = std::uint32_t(raster_options_.GetDCTQuality());
         const bool is_photograph =
             WantsDCT(*bitmap, raster_options_) &&

@@ -205,6 +205,13 @@ bool CXOImage::Shrink(const SShrinking& how)
     return Reencode({must_be_exact ? ImageFilter::Flate : how.filter, ImageFilter::None, how.quality, {}, &how});
 }
 
+/// Lists of such colours, too.
+static bool IsLab(const ICSTransformer* space)
+{
+    const auto colors = space ? space->GetIndexedColors() : std::nullopt;
+    return space && (colors ? colors->base.GetFamily() : space->GetFamily()) == ColorSpaceFamily::Lab;
+}
+
 /// Answers the colour space of the new samples where it is another one: that of the colours in a list.
 static IObject* Scale(StreamPtr& data, Picture& picture, const ICSTransformer* space, IObject* object,
                       const CXOImage::SShrinking& how)
@@ -239,7 +246,9 @@ bool CXOImage::Reencode(const SEncoding& how)
         space = Scale(samples.colors, picture, layout.space.Get(), image.Get("ColorSpace"), *how.shrinking);
     is_indexed &= !space;
 
-    const ImageFilter filter = how.shrinking ? ChooseFilter(picture, is_indexed, how.filter) : how.filter;
+    ImageFilter filter = how.shrinking ? ChooseFilter(picture, is_indexed, how.filter) : how.filter;
+    // Other programs take such samples in a JPEG file for those of the screen.
+    if (how.shrinking && IsPictureFormat(filter) && IsLab(layout.space.Get())) filter = ImageFilter::Flate;
     const CImageEncoding encoding(storage, picture, filter, how.outer, how.quality);
     const StreamPtr data = EncodeData(samples.colors, encoding.GetSteps());
     if (how.shrinking && data->GetSize() >= GetService().GetStreamData(image)->GetSize()) return false;

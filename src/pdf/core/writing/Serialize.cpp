@@ -3,6 +3,7 @@
 #include "pdf/core/signatures/PendingSignature.h"
 #include "pdf/core/writing/StreamWriter.h"
 
+#include <charconv>
 #include <cmath>
 
 namespace QV::PDF {
@@ -34,10 +35,36 @@ void WriteValue(IStreamWriter& writer, IObject& value)
     writer.WriteKeyword("R");
 }
 
+void WriteDegrees(IStreamWriter& writer, IArray& degrees)
+{
+    constexpr int decimals = 10;
+    writer.WriteDelimiter("[");
+    for (IObject* element : degrees.GetElements()) {
+        const INumeric* number = As<INumeric>(element);
+        char text[400];
+        const double value = number && std::isfinite(number->GetValue()) ? number->GetValue() : 0;
+        std::string_view digits(
+            text,
+            std::size_t(std::to_chars(text, text + sizeof text, value, std::chars_format::fixed, decimals).ptr - text));
+        digits = digits.substr(0, digits.find_last_not_of('0') + 1);
+        if (digits.ends_with('.')) digits.remove_suffix(1);
+        if (number)
+            writer.WriteKeyword(digits == "-0" ? "0" : digits);
+        else
+            WriteValue(writer, *element);
+    }
+    writer.WriteDelimiter("]");
+}
+
 void WriteEntry(IStreamWriter& writer, const IDictEntries::Entry& entry)
 {
     writer.WriteName(entry.key);
-    WriteValue(writer, *entry.value);
+    // Six decimals of a degree may be ten centimetres on the ground.
+    IArray* degrees = entry.key == "GPTS" && !entry.value->IsIndirect() ? As<IArray>(entry.value) : nullptr;
+    if (degrees)
+        WriteDegrees(writer, *degrees);
+    else
+        WriteValue(writer, *entry.value);
 }
 
 void WriteEntries(IStreamWriter& writer, IDictEntries& entries)

@@ -99,7 +99,9 @@ void CImageOptimizer::Optimize(CXOImage& image, std::uint32_t what, bool is_mask
 {
     const bool is_coded_anew = what & Optimize::RecompressImages && compression_ != ImageFilter::Unknown;
     const ImageFilter filter = is_coded_anew ? compression_ : image.GetFilter();
-    const double factor = what & Optimize::ScaleImages && image.CanScale() ? GetFactor(image) : 1;
+    // Black and white is small, and loses thin lines.
+    const bool may_scale = image.GetBitsPerComponent() != 1 && image.CanScale();
+    const double factor = what & Optimize::ScaleImages && may_scale ? GetFactor(image) : 1;
     const bool changes_class =
         what & Optimize::ChangeImageClass && target_class_ != class_ && !is_mask && MayChangeClass(image);
     if (changes_class && ChangeClass(image, factor, filter)) return;

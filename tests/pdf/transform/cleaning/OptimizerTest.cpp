@@ -256,7 +256,7 @@ TEST(Optimizer, PicturesKeepTheirColourSpaces)
         {"16 bits", "/DeviceRGB", "", 16, 3, true},
         {"list of colours", "[/Indexed/DeviceRGB 3<000000FF000000FF000000FF>]", "", 8, 1, true, "DeviceRGB"},
         {"colour key", "/DeviceGray", "/Mask[3 4]", 8, 1, false},
-        {"stencil", "", "/ImageMask true/Decode[1 0]", 1, 1, true},
+        {"stencil", "", "/ImageMask true/Decode[1 0]", 1, 1, false},
         {"masked", "/DeviceRGB", "/Mask 5 0 R", 8, 3, true},
     };
     for (const Case& test : cases) {

@@ -1,0 +1,85 @@
+#include "codecs/images/PhotographRows.h"
+
+namespace QV::Graphics {
+
+CPhotographRows::CPhotographRows(StreamPtr file, std::uint64_t size, std::function<StreamPtr()> decode)
+    : file_(std::move(file)),
+      size_(size),
+      decode_(std::move(decode))
+{}
+
+IStream& CPhotographRows::GetPixels()
+{
+    if (!pixels_) pixels_ = decode_();
+    return *pixels_;
+}
+
+IStream& CPhotographRows::Change()
+{
+    IStream& pixels = GetPixels();
+    file_ = nullptr;
+    ++version_;
+    return pixels;
+}
+
+StreamPtr CPhotographRows::TakePixels()
+{
+    Change();
+    return pixels_;
+}
+
+std::uint32_t CPhotographRows::Read(void* buffer, std::uint32_t count)
+{
+    const std::uint32_t done = GetPixels().ReadAt(position_, buffer, count);
+    read_ = position_ == read_ || position_ == 0 ? position_ + done : 0;
+    position_ += done;
+    if (file_ && read_ == size_) {
+        pixels_ = nullptr;
+        read_ = 0;
+    }
+    return done;
+}
+
+std::uint32_t CPhotographRows::Write(const void* data, std::uint32_t count)
+{
+    IStream& pixels = Change();
+    pixels.Seek(position_);
+    const std::uint32_t done = pixels.Write(data, count);
+    position_ += done;
+    return done;
+}
+
+void CPhotographRows::Seek(std::uint64_t distance, SeekOrigin origin)
+{
+    position_ = ResolveSeek(position_, GetSize(), distance, origin);
+}
+
+void CPhotographRows::SetSize(std::uint64_t size)
+{
+    Change().SetSize(size);
+    position_ = std::min(position_, size);
+}
+
+void CPhotographRows::CopyTo(IStream& target, std::uint64_t count)
+{
+    IStream& pixels = GetPixels();
+    pixels.Seek(position_);
+    pixels.CopyTo(target, count);
+}
+
+/// Whoever got them might write there.
+std::uint8_t* CPhotographRows::GetDirectBuffer(std::uint32_t& length, std::uint64_t)
+{
+    length = 0;
+    return nullptr;
+}
+
+StreamPtr GetPhotographFile(IBitmapDataEx& picture)
+{
+    const auto* bitmap = dynamic_cast<const CStreamBitmap*>(&picture);
+    const auto* rows = bitmap ? dynamic_cast<const CPhotographRows*>(&bitmap->GetRows()) : nullptr;
+    const bool is_plain = !picture.IsMaskInverted() && !picture.GetColorKey() && picture.GetColorKeyRanges().empty();
+    return rows && is_plain ? rows->GetFile() : nullptr;
+}
+
+} // namespace QV::Graphics
