@@ -64,7 +64,8 @@ void CCompositeRepair::Repair()
     const bool needs_map = GetPart() == 1 && dictionary_.GetName("Encoding") && !HasIdentityEncoding();
     // A map may stand on another one only when readers know that.
     const bool uses_other = cmap && cmap->Get("UseCMap");
-    if (needs_map || uses_other || HasOtherCollection()) EmbedCMap();
+    const ISmartPtr<CCMap> known = cmap ? dictionary_.GetOwner().GetCMap(dictionary_.Get("Encoding")) : nullptr;
+    if (needs_map || uses_other || HasOtherCollection() || (known && known->ExceedsFonts())) EmbedCMap();
     IDictionary* descendant = font_.GetDescendantFont();
     // No map may know fewer characters than the font, which has all that it needs with it.
     IDictionary* collection = descendant ? descendant->GetDictionary("CIDSystemInfo") : nullptr;

@@ -136,10 +136,20 @@ void CCMap::CollectCIDs(CIDsOfCodes& cids) const
                 cids[{length, std::uint32_t(number)}] = range.value + range.GetDistance(std::uint32_t(number));
 }
 
+bool CCMap::ExceedsFonts() const
+{
+    constexpr std::uint64_t last = 0xFFFF;
+    for (std::uint32_t length = 1; length <= 4; ++length)
+        for (const CCodeTable::Range& range : table_.GetRanges(length))
+            if (std::uint64_t(range.value) + range.GetDistance(range.high) > last) return true;
+    return false;
+}
+
 std::string CCMap::WriteText(std::uint16_t first_cid) const
 {
     CIDsOfCodes cids;
     CollectCIDs(cids);
+    std::erase_if(cids, [](const auto& entry) { return entry.second > 0xFFFF; });
     for (auto& [code, cid] : cids)
         if (!cid) cid = first_cid;
     std::vector<std::string> ranges;

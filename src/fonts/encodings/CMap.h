@@ -33,6 +33,8 @@ public:
 
     /// Calls `visit` for each code, those that a parent answers last.
     void VisitCodes(const std::function<void(std::uint32_t code)>& visit) const;
+    /// Whether some CID has more than 16 bits, which no font has.
+    bool ExceedsFonts() const;
     /// The spaces and ranges of a map's text, with all that parents answer. Codes with CID 0 get the one given.
     std::string WriteText(std::uint16_t first_cid = 0) const;
 

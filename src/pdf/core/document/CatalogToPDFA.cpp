@@ -104,6 +104,8 @@ private:
         IDictionary& info = properties_.GetInfo();
         for (const std::string_view key : {"Title", "Author", "Subject", "Keywords", "Creator", "Producer"}) {
             const IString* entry = info.GetString(key);
+            // What is no text says nothing to the metadata.
+            if (!entry) info.Remove(key);
             std::u16string text = entry ? entry->GetText() : std::u16string();
             if (std::erase_if(text, is_unreadable)) info.Set(key, storage_.MakeTextString(text));
         }
