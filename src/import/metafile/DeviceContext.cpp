@@ -38,7 +38,7 @@ const Metafile::SHandler<CDeviceContext> CDeviceContext::handlers[] = {
     /* SetMapMode */ {17, 12, STATE(dc.OnSetMapMode(record))},
     /* SetBkMode */ {18, 12, STATE(dc.state_.is_opaque = GetWord(record) == 2)},
     /* SetPolyFillMode */ {19, 12, STATE(dc.state_.is_even_odd = GetWord(record) == 1)},
-    /* SetROP2 */ {20, 12, STATE()},
+    /* SetROP2 */ {20, 12, STATE(dc.state_.mix = GetWord(record))},
     /* SetStretchBltMode */ {21, 12, STATE()},
     /* SetTextAlign */ {22, 12, STATE(dc.state_.text_align = GetWord(record))},
     /* SetTextColor */ {24, 12, STATE(dc.state_.text_color = GetWord(record))},

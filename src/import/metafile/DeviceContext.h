@@ -26,6 +26,9 @@ struct SDevice {
 /// Outlines are kept in pixels of the device, since the units may change before they are used.
 class CDeviceContext {
 public:
+    /// What is drawn takes the place of what was there, or turns its bits.
+    static constexpr std::uint32_t CopyMix = 13, ExclusiveMix = 7;
+
     struct SState {
         qv_matrix world;
         std::uint32_t map_mode = 1;
@@ -36,6 +39,8 @@ public:
         ColorRef text_color = 0;
         std::uint32_t text_align = 0;
         qv_point brush_origin;
+        /// Only sequences of drawings ask for it.
+        std::uint32_t mix = CopyMix;
         bool is_even_odd = true;
         float miter_limit = 10;
         PalettePtr palette;

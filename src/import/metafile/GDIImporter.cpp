@@ -43,6 +43,7 @@ CGDIImporter::CGDIImporter(Metafile::CImport& import, const SFrame& frame)
       context_(frame.device, import.GetPoints(), import.GetPixels(), import.GetFlags() & MetafileFlag::MergedRegions),
       painter_(canvas_, context_, import.GetFlags()),
       shapes_(painter_),
+      cut_shapes_(painter_, shapes_),
       pictures_(painter_, shapes_, import.GetPixels()),
       texts_(import, painter_),
       emf_plus_(import, canvas_, frame.device.resolution)
@@ -81,7 +82,8 @@ ISmartPtr<IXOFormEx> CGDIImporter::Run(CEMFReader reader)
 
 void CGDIImporter::HandleDrawing(const SRecord& record, const CEMFReader& next)
 {
-    if (!pictures_.Handle(record, next) && !shapes_.Handle(record)) texts_.Handle(record);
+    if (!pictures_.Handle(record, next) && !cut_shapes_.Handle(record, next) && !shapes_.Handle(record))
+        texts_.Handle(record);
 }
 
 void CGDIImporter::HandleComment(const CRecordData& comment)

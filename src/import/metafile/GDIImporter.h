@@ -3,7 +3,6 @@
 
 #include "import/metafile/GDIPlusImporter.h"
 #include "import/metafile/PictureRecords.h"
-#include "import/metafile/ShapeRecords.h"
 #include "import/metafile/TextRecords.h"
 
 namespace QV::PDF {
@@ -34,6 +33,7 @@ private:
     GDI::CDeviceContext context_;
     GDI::CGDIPainter painter_;
     GDI::CShapeRecords shapes_;
+    GDI::CCutShapes cut_shapes_;
     GDI::CPictureRecords pictures_;
     GDI::CTextRecords texts_;
     CGDIPlusImporter emf_plus_;

@@ -10,10 +10,22 @@ using Graphics::PathEnd;
 
 bool CGDIPainter::Begin(const qv_matrix& matrix)
 {
-    const CDeviceContext::SState& state = context_.GetState();
-    if (!canvas_.Begin(state.clip, state.meta_region, matrix)) return false;
+    if (!canvas_.Begin(GetClip(), context_.GetState().meta_region, matrix)) return false;
     canvas_.SetOpaque();
     return true;
+}
+
+/// The same one for all drawings in a row, since the canvas writes each clip anew.
+const Metafile::CArea& CGDIPainter::GetClip()
+{
+    const Metafile::CArea& clip = context_.GetState().clip;
+    if (frame_.IsEverything()) return clip;
+    if (framed_clip_.IsEverything() || !(framed_ == clip)) {
+        framed_ = clip;
+        framed_clip_ =
+            Metafile::CArea::Combine(clip, frame_, Metafile::CArea::Mode::Intersect, canvas_.GetPoints(), 0.1);
+    }
+    return framed_clip_;
 }
 
 void CGDIPainter::Paint(const Drawing::Geometry& shape, Parts parts)
@@ -54,6 +66,12 @@ Drawing::GeometryPtr CGDIPainter::Capture(const std::function<void()>& paint)
     paint();
     captured_ = nullptr;
     return shape;
+}
+
+bool CGDIPainter::HasBlackBrush() const
+{
+    const CBrush& brush = context_.GetState().brush;
+    return brush.style == CBrush::Solid && !(context_.FindColor(brush.color) & White);
 }
 
 // Pens
@@ -124,11 +142,13 @@ PDF::IObject* CGDIPainter::FindPattern(const CBrush& brush)
     if (!is_hatch && (brush.style != CBrush::Pattern || !brush.pattern)) return nullptr;
     const CDeviceContext::SState& state = context_.GetState();
     const bool has_colors = is_hatch || brush.is_monochrome;
+    // Patterns cover the ground wherever they lie, hatches only if texts do, too.
+    const bool is_opaque = brush.is_monochrome || (is_hatch && state.is_opaque);
     const PatternKey key{brush.pattern.Get(),
                          is_hatch ? brush.hatch : brush.is_monochrome,
                          has_colors ? context_.FindColor(is_hatch ? brush.color : state.text_color) : 0,
-                         has_colors && state.is_opaque ? context_.FindColor(state.background) : 0,
-                         has_colors && state.is_opaque,
+                         is_opaque ? context_.FindColor(state.background) : 0,
+                         is_opaque,
                          state.brush_origin.x,
                          state.brush_origin.y};
     const auto [known, is_new] = patterns_.try_emplace(key);
@@ -180,12 +200,10 @@ PDF::IObject* CGDIPainter::MakeBitmapPattern(const CBrush& brush)
     PDF::CFormDrawing cell(canvas_.GetDocument(), box);
     const bool is_stencil = brush.is_monochrome && picture.GetPixelFormat() == Graphics::PixelIndexed1;
     if (is_stencil) {
-        if (state.is_opaque) {
-            cell->SetColor(ToColorValue(context_.FindColor(state.background)), false);
-            cell->BeginPath(true);
-            cell->AddRectangle(box);
-            cell->EndPath(PathEnd::Fill);
-        }
+        cell->SetColor(ToColorValue(context_.FindColor(state.background)), false);
+        cell->BeginPath(true);
+        cell->AddRectangle(box);
+        cell->EndPath(PathEnd::Fill);
         cell->SetColor(ToColorValue(context_.FindColor(state.text_color)), false);
     }
     constexpr std::uint64_t inline_pixels = 1024;

@@ -40,11 +40,19 @@ public:
     void FillArea(const Drawing::Geometry& shape, const CBrush& brush);
     /// The area that `paint` would have painted, in pixels of the device; null for none.
     Drawing::GeometryPtr Capture(const std::function<void()>& paint);
+    bool HasBlackBrush() const;
+    /// Shapes show within an area of the device alone, until another one is set; the default is everything.
+    void SetFrame(const Metafile::CArea& frame)
+    {
+        frame_ = frame;
+        framed_clip_ = {};
+    }
 
 private:
     /// What makes two patterns look different.
     using PatternKey = std::tuple<const void*, std::uint32_t, ColorRef, ColorRef, bool, double, double>;
 
+    const Metafile::CArea& GetClip();
     void SetPen(const CPen& pen);
     std::shared_ptr<const std::vector<float>> GetDashes(const CPen& pen) const;
     PDF::IObject* FindPattern(const CBrush& brush);
@@ -55,6 +63,8 @@ private:
     CDeviceContext& context_;
     std::uint32_t flags_;
     Drawing::GeometryPtr* captured_ = nullptr;
+    /// `framed_clip_` is what the frame leaves of `framed_`.
+    Metafile::CArea frame_, framed_, framed_clip_;
     /// With the picture, whose address must stay its own.
     std::map<PatternKey, std::pair<PDF::IObject*, ISmartPtr<Graphics::IBitmapDataEx>>> patterns_;
 };

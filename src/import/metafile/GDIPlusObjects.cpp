@@ -63,6 +63,35 @@ PathPtr CObjectReader::ReadPath(CDataCursor& cursor)
 
 // Pens
 
+/// Ends that are wider than the line have no place in PDF. Null for all others.
+static LineCapPtr MakeAnchor(std::uint32_t kind)
+{
+    enum : std::uint32_t { Triangle = 3, Square = 0x11, Round, Diamond, Arrow };
+    constexpr double half_square = 0.7071067811865476, arrow_length = 1.7320508075688772;
+    SLineCap cap;
+    GeometryBuilder builder;
+    const auto add = [&](std::initializer_list<qv_point> corners) {
+        for (const qv_point& corner : corners)
+            &corner == corners.begin() ? builder.MoveTo(corner.x, corner.y) : builder.LineTo(corner.x, corner.y);
+        builder.Close();
+    };
+    switch (kind) {
+    case Triangle: add({{-0.5, 0}, {0, 0.5}, {0.5, 0}}); break;
+    case Square:
+        cap.area = Drawing::Geometry::CreateRectangle({-half_square, -half_square, 2 * half_square, 2 * half_square});
+        break;
+    case Round: cap.area = Drawing::Geometry::CreateEllipse({-1, -1, 2, 2}); break;
+    case Diamond: add({{-1, 0}, {0, 1}, {1, 0}, {0, -1}}); break;
+    case Arrow:
+        add({{-1, -arrow_length}, {0, 0}, {1, -arrow_length}});
+        cap.inset = 1;
+        break;
+    default: return nullptr;
+    }
+    if (!cap.area) cap.area = builder.Finish();
+    return std::make_shared<const SLineCap>(std::move(cap));
+}
+
 std::shared_ptr<const CGDIPlusPen> CObjectReader::ReadPen(CDataCursor& cursor)
 {
     CGDIPlusPen pen;
@@ -92,6 +121,8 @@ std::shared_ptr<const CGDIPlusPen> CObjectReader::ReadPen(CDataCursor& cursor)
     if (flags & 0x0400) cursor.TakeArray<float>(cursor.Take<std::uint32_t>());
     if (flags & 0x0800) pen.start = ReadLineCap(CDataCursor(cursor.TakeSizedPart()));
     if (flags & 0x1000) pen.end = ReadLineCap(CDataCursor(cursor.TakeSizedPart()));
+    if (!pen.start) pen.start = MakeAnchor(pen.start_cap);
+    if (!pen.end) pen.end = MakeAnchor(pen.end_cap);
     pen.brush = ReadBrush(cursor);
     if (!pen.brush) ThrowError(Error::InvalidFormat);
     return std::make_shared<const CGDIPlusPen>(std::move(pen));

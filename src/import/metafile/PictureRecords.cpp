@@ -2,7 +2,6 @@
 
 #include "codecs/cryptography/Hashes.h"
 #include "codecs/images/StreamBitmap.h"
-#include "import/metafile/ShapeRecords.h"
 #include "pdf/content/images/XOImage.h"
 #include "pdf/core/DocProps.h"
 #include "pdf/core/document/MetafileFlags.h"
@@ -72,8 +71,8 @@ BitmapPtr MakeClear(IBitmapDataEx& bitmap, ColorRef clear)
     return is_opaque ? BitmapPtr(&bitmap) : BitmapPtr(result);
 }
 
-/// Light where the picture is dark.
-BitmapPtr MakeInvertedMask(IBitmapDataEx& bitmap)
+/// As light as the picture, or light where that is dark.
+BitmapPtr MakeMask(IBitmapDataEx& bitmap, bool is_inverted)
 {
     const std::uint32_t width = bitmap.GetWidth();
     const auto mask = Graphics::CStreamBitmap::Create(width, bitmap.GetHeight(), Graphics::PixelGrey8);
@@ -82,8 +81,10 @@ BitmapPtr MakeInvertedMask(IBitmapDataEx& bitmap)
     for (std::uint32_t y = 0; y < bitmap.GetHeight(); ++y) {
         bitmap.ReadBGRA(0, y, width, 1, row);
         std::uint8_t* out = mask->GetRow(y);
-        for (std::size_t x = 0; x < width; ++x)
-            out[x] = std::uint8_t(255 - Graphics::GetGrey(row[4 * x + 2], row[4 * x + 1], row[4 * x]));
+        for (std::size_t x = 0; x < width; ++x) {
+            const std::uint8_t grey = Graphics::GetGrey(row[4 * x + 2], row[4 * x + 1], row[4 * x]);
+            out[x] = is_inverted ? std::uint8_t(255 - grey) : grey;
+        }
         mask->CommitRow(y);
     }
     return mask;
@@ -125,8 +126,8 @@ struct CPictureRecords::SLook {
     std::optional<ColorRef> clear_color = {};
     /// Pictures in black and white paint one of them with the present brush.
     std::optional<ColorRef> painted_color = {};
-    /// The source shows where this one is black.
-    const SPicture* black_mask = nullptr;
+    /// The source shows where this one is black, or light.
+    const SPicture *black_mask = nullptr, *light_mask = nullptr;
     /// Nothing shows outside; in pixels of the device.
     const Metafile::CArea* within = nullptr;
 };
@@ -142,6 +143,8 @@ std::optional<CPictureRecords::SPicture> CPictureRecords::ReadPicture(const SRec
     constexpr std::pair<std::uint32_t, std::uint32_t> least_sizes[] = {
         {BitBlt, 100},           {StretchBlt, 108},   {MaskBlt, 128},    {PlgBlt, 140},
         {SetDIBitsToDevice, 76}, {StretchDIBits, 80}, {AlphaBlend, 108}, {TransparentBlt, 108}};
+    // Above them stand flags for windows and mirrored devices.
+    constexpr std::uint32_t operation_bits = 0xFFFFFF;
     const CRecordData& data = record.data;
     const auto found = std::ranges::find(least_sizes, record.type, [](const auto& row) { return row.first; });
     if (found == std::end(least_sizes)) return std::nullopt;
@@ -159,7 +162,7 @@ std::optional<CPictureRecords::SPicture> CPictureRecords::ReadPicture(const SRec
         if (picture.is_in_pixels)
             picture.band = SScanLines{get(68), get(72)};
         else
-            picture.operation = get(68);
+            picture.operation = get(68) & operation_bits;
         return picture;
     }
     if (record.type == PlgBlt) {
@@ -175,7 +178,7 @@ std::optional<CPictureRecords::SPicture> CPictureRecords::ReadPicture(const SRec
     picture.source =
         ToUnitSquare(get_point(44), get_point(has_source_size ? 100 : 32)) * Metafile::ReadMatrix(data, 52);
     picture.dib = ReadDib(data, 84, get(80));
-    if (record.type == BitBlt || record.type == StretchBlt) picture.operation = get(40);
+    if (record.type == BitBlt || record.type == StretchBlt) picture.operation = get(40) & operation_bits;
     if (record.type == MaskBlt) picture.mask = ReadDib(data, 112, get(108));
     if (record.type == TransparentBlt) picture.clear_color = get(40) & White;
     if (record.type == AlphaBlend) {
@@ -190,34 +193,39 @@ bool CPictureRecords::Handle(const SRecord& record, const CEMFReader& next)
     if (sequence_ && ContinueSequence(record)) return true;
     const std::optional<SPicture> picture = ReadPicture(record);
     if (!picture) return false;
-    const bool may_begin = picture->operation == SourceInvert || picture->operation == PatternInvert;
-    if (may_begin && painter_.GetFlags() & PDF::MetafileFlag::RasterSequences)
-        if ((sequence_ = FindSequence(record, next))) return true;
+    if (const auto mask = std::exchange(light_mask_, nullptr)) {
+        Place(*picture, {.light_mask = mask.get()});
+        return true;
+    }
+    if (painter_.GetFlags() & PDF::MetafileFlag::RasterSequences) {
+        const bool may_begin = picture->operation == SourceInvert || picture->operation == PatternInvert;
+        if (may_begin && (sequence_ = FindSequence(record, next))) return true;
+        if (picture->operation == SourcePaint && IsMask(*picture, next)) {
+            light_mask_ = std::make_shared<const SPicture>(*picture);
+            return true;
+        }
+    }
     Draw(*picture);
     return true;
 }
 
 // Sequences
 
-bool CPictureRecords::IsSame(const SRecord& first, const SRecord& second)
+bool CPictureRecords::IsMask(const SPicture& picture, const CEMFReader& next)
 {
-    return first.type == second.type && std::ranges::equal(first.data.GetBytes(), second.data.GetBytes());
+    const std::optional<SRecord> record = CDrawingsAhead(next, CDeviceContext::CopyMix).ReadNext();
+    const std::optional<SPicture> shown = record ? ReadPicture(*record) : std::nullopt;
+    return shown && shown->operation == SourceAnd && shown->destination == picture.destination;
 }
 
 std::optional<CPictureRecords::SSequence> CPictureRecords::FindSequence(const SRecord& first, const CEMFReader& next)
 {
-    constexpr std::uint32_t begin_path = 59, end_path = 60, move_to = 27;
-    CEMFReader reader = next;
+    CDrawingsAhead ahead(next, CDeviceContext::CopyMix);
     SRecord following[2];
-    bool is_in_path = false;
-    for (std::size_t count = 0; count < 2;) {
-        const std::optional<SRecord> record = reader.ReadNext();
-        if (!record || record->type == Record::EndOfFile) return std::nullopt;
-        if (record->type == begin_path || record->type == end_path) is_in_path = record->type == begin_path;
-        if (is_in_path || record->type == move_to || record->type == Record::Comment ||
-            CDeviceContext::IsStateRecord(record->type))
-            continue;
-        following[count++] = *record;
+    for (SRecord& record : following) {
+        const std::optional<SRecord> found = ahead.ReadNext();
+        if (!found) return std::nullopt;
+        record = *found;
     }
     if (!IsSame(first, following[1])) return std::nullopt;
     const SSequence sequence{first, following[0], following[1]};
@@ -232,14 +240,11 @@ std::optional<CPictureRecords::SSequence> CPictureRecords::FindSequence(const SR
 
 bool CPictureRecords::ContinueSequence(const SRecord& record)
 {
-    const auto is_at = [&](const SRecord& other) {
-        return record.data.GetBytes().data() == other.data.GetBytes().data();
-    };
-    if (is_at(sequence_->last)) {
+    if (IsOne(record, sequence_->last)) {
         sequence_.reset();
         return true;
     }
-    if (!is_at(sequence_->middle)) return false;
+    if (!IsOne(record, sequence_->middle)) return false;
     const std::optional<SPicture> picture = ReadPicture(sequence_->first), mask = ReadPicture(record);
     if (mask && picture->operation == PatternInvert) {
         Place(*mask, {.painted_color = 0});
@@ -249,8 +254,7 @@ bool CPictureRecords::ContinueSequence(const SRecord& record)
         Place(*picture, {.black_mask = &*mask});
         return true;
     }
-    const CBrush& brush = painter_.GetContext().GetState().brush;
-    if (brush.style == CBrush::Solid && !(painter_.GetContext().FindColor(brush.color) & White)) {
+    if (painter_.HasBlackBrush()) {
         const Metafile::CArea shape(painter_.Capture([&] { shapes_.Handle(record); }));
         Place(*picture, {.within = &shape});
         return true;
@@ -323,9 +327,9 @@ CPictureRecords::SImage CPictureRecords::MakeImage(const SPicture& picture, cons
     BitmapPtr bitmap = CutSource(picture, image.matrix), mask;
     if (!bitmap) return image;
     qv_matrix unused;
-    if (look.black_mask) {
-        mask = CutSource(*look.black_mask, unused);
-        if (mask) mask = MakeInvertedMask(*mask);
+    if (const SPicture* other = look.black_mask ? look.black_mask : look.light_mask) {
+        mask = CutSource(*other, unused);
+        if (mask) mask = MakeMask(*mask, look.black_mask);
     } else if (!picture.mask.IsEmpty()) {
         // Ones show the source, whatever their colour is.
         mask = DecodeDib(picture.mask, nullptr, false, pixels_).bitmap;
@@ -382,6 +386,8 @@ std::string CPictureRecords::GetDigest(const SPicture& picture, const SLook& loo
     add(look.clear_color.value_or(~0u));
     add(look.painted_color.value_or(~0u));
     if (look.black_mask) add_dib(look.black_mask->dib);
+    if (look.light_mask) add_dib(look.light_mask->dib);
+    add(look.light_mask != nullptr);
     const PalettePtr& palette = painter_.GetContext().GetState().palette;
     if (picture.dib.usage != SDib::Colors) add(palette.get());
     return hasher.Final();

@@ -2,13 +2,11 @@
 #pragma once
 
 #include "import/metafile/Dib.h"
-#include "import/metafile/GDIPainter.h"
+#include "import/metafile/Sequences.h"
 
 #include <string>
 
 namespace QV::GDI {
-
-class CShapeRecords;
 
 /// PDF knows no raster operations. Most of them are told by clear colours and stencils; how they work together is only
 /// seen from the records that follow.
@@ -39,8 +37,9 @@ private:
     };
 
     static std::optional<SPicture> ReadPicture(const SRecord& record);
-    static bool IsSame(const SRecord& first, const SRecord& second);
     static std::optional<SSequence> FindSequence(const SRecord& first, const CEMFReader& next);
+    /// Whether it only prepares the place for a picture that is drawn with "and".
+    static bool IsMask(const SPicture& picture, const CEMFReader& next);
     /// False when the record is to be drawn as if it were alone.
     bool ContinueSequence(const SRecord& record);
 
@@ -57,6 +56,8 @@ private:
     CShapeRecords& shapes_;
     CStepBudget& pixels_;
     std::optional<SSequence> sequence_;
+    /// The next picture shows where this one is light.
+    std::shared_ptr<const SPicture> light_mask_;
     /// How much a pattern has let through of a place, for the next picture there.
     std::optional<std::pair<qv_matrix, double>> coverage_;
     std::map<std::string, SImage> images_;

@@ -71,6 +71,21 @@ TEST(EMFPlus, ArrowsEndInASharpHead)
               "FF0000 FF0000 FFFFFF FFFFFF FFFFFF");
 }
 
+TEST(EMFPlus, LinesHaveTheEndsThatTheirPenNames)
+{
+    const auto draw = [](std::uint32_t end) {
+        CMetafile file = Begin();
+        file.Plus(0x4008, Pen, Pack(Version, 0, 4, 0, 20.f, end, Version, 0, Red));
+        file.Plus(0x400D, 0, Pack(2, 10.f, 50.f, 70.f, 50.f));
+        return CImportedMetafile(file).GetPixels({{40, 64}, {74, 50}, {74, 62}, {86, 50}});
+    };
+    EXPECT_EQ(draw(3), "FFFFFF FF0000 FFFFFF FFFFFF");
+    EXPECT_EQ(draw(0x11), "FFFFFF FF0000 FF0000 FFFFFF");
+    EXPECT_EQ(draw(0x12), "FFFFFF FF0000 FF0000 FF0000");
+    EXPECT_EQ(draw(0x13), "FFFFFF FF0000 FF0000 FF0000");
+    EXPECT_EQ(draw(0x14), "FF0000 FFFFFF FFFFFF FFFFFF");
+}
+
 TEST(EMFPlus, FadesLetTheGroundShowThrough)
 {
     CMetafile file = Begin();

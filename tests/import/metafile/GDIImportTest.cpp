@@ -4,6 +4,7 @@ using namespace QV;
 using Tools::CImportedMetafile;
 using Tools::CMetafile;
 using Tools::Pack;
+using Tools::SDib;
 
 namespace {
 
@@ -67,4 +68,29 @@ TEST(GDIImport, ClipsHideAllButTheirRegion)
     EXPECT_EQ(draw(Record(29, Pack(0, 0, 50, 50))), "FFFFFF" + red + red + red);
     EXPECT_EQ(draw(Record(30, Pack(0, 0, 50, 50)), Record(28, ""), Record(30, Pack(0, 0, 100, 10))),
               "FFFFFF" + w + w + w);
+}
+
+TEST(GDIImport, ShapesCutGradientsThatAreDrawnWithExclusiveOr)
+{
+    CMetafile file;
+    const auto draw_stripes = [&] {
+        file.Add(33).Add(20, 7);
+        file.Brush(0x0000FF).Add(43, 0, 0, 50, 100).Brush(0xFF0000).Add(43, 50, 0, 100, 100).Add(34, -1);
+    };
+    for (int times = 0; times < 2; ++times) {
+        draw_stripes();
+        file.Brush(0).Add(43, 20, 50 * times, 80, 50 * times + 30);
+        draw_stripes();
+    }
+    EXPECT_EQ(CImportedMetafile(file).GetPixels({{10, 10}, {30, 10}, {70, 10}, {70, 40}, {70, 60}, {70, 90}}),
+              "FFFFFF FF0000 0000FF FFFFFF 0000FF FFFFFF");
+}
+
+TEST(GDIImport, PatternsInTwoColoursCoverTheGround)
+{
+    const SDib bits = SDib::MakeBits({"WWWWWWWW"});
+    CMetafile file;
+    file.Brush(0x0000FF).Add(43, 0, 0, 100, 100).Add(18, 1).Add(25, 0x00FF00);
+    file.AddBytes(93, Pack(2, 0) + bits.GetPlaces(32) + bits.GetData()).Add(37, 2).Add(43, 0, 0, 50, 100);
+    EXPECT_EQ(CImportedMetafile(file).GetPixels({{25, 50}, {75, 50}}), "00FF00 FF0000");
 }

@@ -130,6 +130,7 @@ TEST(PictureRecords, RasterOperationsLetTheGroundShow)
     EXPECT_EQ(show({{&mask, Nothing}}), "GGGG");
     EXPECT_EQ(show({{&corners, SourceInvert}, {&mask, SourceAnd}, {&corners, SourceInvert}}), "RGGY");
     EXPECT_EQ(show({{&mask, PatternInvert}, {&mask, SourceAnd}, {&mask, PatternInvert}}), "BGGB");
+    EXPECT_EQ(show({{&mask, SourcePaint}, {&corners, SourceAnd}}), "GGBG");
 }
 
 TEST(PictureRecords, AShapeInBlackCutsThePictureAroundIt)
