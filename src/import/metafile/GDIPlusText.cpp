@@ -74,7 +74,7 @@ void CGDIPlusImporter::OnDrawString(const CRecordData& record)
     qv_rect box = given;
     double width = is_vertical ? box.height : box.width, height = is_vertical ? box.width : box.height;
     CStringLayout layout(import_, font->face, font->size, format);
-    layout.AddText({units.data(), units.size()}, width != 0 ? (width - before - behind) / tracking : 0, height);
+    layout.SetText({units.data(), units.size()}, width != 0 ? (width - before - behind) / tracking : 0, height);
 
     // Without a size the box grows from its place to the side that the alignment leaves free.
     const std::uint32_t align = runs_left && !is_vertical ? 2 - std::min(format.alignment, 2u) : format.alignment;

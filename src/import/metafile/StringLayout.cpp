@@ -29,7 +29,20 @@ CStringLayout::CStringLayout(Metafile::CImport& import, const Metafile::CTextFac
       gap_((face.line_gap > 0 ? face.line_gap : 0.1) * font_size)
 {}
 
-void CStringLayout::AddText(std::u16string_view text, double width, double height)
+void CStringLayout::SetText(std::u16string_view text, double width, double height)
+{
+    // Boxes are as large as texts are in the font that was named. Where a wider one takes its place, all must fit
+    // still.
+    for (const double stretch : {1., 0.9, 0.8, 1.}) {
+        stretch_ = stretch;
+        is_cut_ = false;
+        lines_.clear();
+        AddParagraphs(text, width, height);
+        if (face_.has_name || (!is_cut_ && (height <= 0 || GetHeight() <= height))) return;
+    }
+}
+
+void CStringLayout::AddParagraphs(std::u16string_view text, double width, double height)
 {
     // What was measured elsewhere must fit.
     const bool wraps = width > 0 && !(format_.flags & CGDIPlusStringFormat::NoWrap);
@@ -75,12 +88,15 @@ bool CStringLayout::AddParagraph(std::u16string_view text, double width, double 
         CTextLine::FromText(import_, face_, text, format_.flags & CGDIPlusStringFormat::RightToLeft).GetUnitWidths();
     std::size_t first = 0;
     do {
-        if (limits_lines && !HasRoom(height)) return false;
+        if (limits_lines && !HasRoom(height)) {
+            is_cut_ = true;
+            return false;
+        }
         double reached = 0;
         std::size_t end = first, best = first;
         for (; end < text.size(); ++end) {
             if (end > first && (IsBlank(text[end]) || text[end - 1] == '-')) best = end;
-            reached = text[end] == '\t' ? FindTab(reached) : reached + widths[end] * size_;
+            reached = text[end] == '\t' ? FindTab(reached) : reached + widths[end] * stretch_ * size_;
             if (width > 0 && reached > width && !IsBlank(text[end])) break;
         }
         const std::u16string_view rest = text.substr(first);
@@ -91,6 +107,7 @@ bool CStringLayout::AddParagraph(std::u16string_view text, double width, double 
         const bool is_last =
             wraps && format_.trimming != NoTrimming && height > 0 && double(lines_.size() + 2) * GetAdvance() > height;
         if (!wraps || is_last) {
+            is_cut_ = true;
             AddLine(Trim(rest, end - first, width));
             return !is_last;
         }
@@ -140,6 +157,7 @@ void CStringLayout::AddLine(std::u16string text)
             SPiece piece{
                 CTextLine::FromText(import_, face_, std::u16string_view(text).substr(first, end - first), runs_left),
                 line.width};
+            piece.line.Stretch(stretch_);
             line.width += piece.line.GetWidth() * size_;
             line.pieces.push_back(std::move(piece));
         }

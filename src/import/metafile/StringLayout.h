@@ -13,7 +13,7 @@ public:
                   const CGDIPlusStringFormat& format);
 
     /// A width of 0 is no limit, nor is a height of 0.
-    void AddText(std::u16string_view text, double width, double height);
+    void SetText(std::u16string_view text, double width, double height);
 
     struct SPiece {
         Metafile::CTextLine line;
@@ -32,6 +32,7 @@ public:
     double GetHeight() const { return double(lines_.size()) * GetAdvance() - gap_; }
 
 private:
+    void AddParagraphs(std::u16string_view text, double width, double height);
     /// One paragraph. False when no more lines have room.
     bool AddParagraph(std::u16string_view text, double width, double height);
     double FindTab(double position) const;
@@ -43,6 +44,10 @@ private:
     const Metafile::CTextFace& face_;
     const CGDIPlusStringFormat& format_;
     double size_, gap_;
+    /// Of the letters.
+    double stretch_ = 1;
+    /// Something had no room.
+    bool is_cut_ = false;
     std::vector<SLine> lines_;
 };
 

@@ -10,6 +10,7 @@
 #include "platform/Log.h"
 #include "system/CodePages.h"
 
+#include <numeric>
 #include <set>
 
 namespace QV::Metafile {
@@ -136,6 +137,7 @@ CTextLine CTextLine::FromText(CImport& import, const CTextFace& face, std::u16st
 {
     CTextLine line;
     line.length_ = text.size();
+    line.has_other_font_ = !face.has_name;
     if (face.loaded && face.program) {
         line.parts_.push_back(MapGlyphs(face.loaded, face.program, text, false));
         import.UseFont(face.loaded);
@@ -187,20 +189,24 @@ double CTextLine::GetWidth() const
     double width = 0;
     for (const SPart& part : parts_)
         for (const Text::ShapedGlyph& glyph : part.glyphs) width += glyph.advance;
-    return width;
+    return width * stretch_;
 }
 
 std::vector<double> CTextLine::GetUnitWidths() const
 {
     std::vector<double> widths(length_);
     for (const SPart& part : parts_)
-        for (const Text::ShapedGlyph& glyph : part.glyphs) widths[glyph.cluster] += glyph.advance;
+        for (const Text::ShapedGlyph& glyph : part.glyphs) widths[glyph.cluster] += glyph.advance * stretch_;
     return widths;
 }
 
 void CTextLine::SetAdvances(std::span<const double> advances)
 {
     if (runs_left_ || advances.size() != length_) return;
+    // Whole pixels make a small difference in any font.
+    constexpr double usual_difference = 0.9, narrowest = 0.6;
+    const double room = std::accumulate(advances.begin(), advances.end(), 0.) / GetWidth();
+    if (has_other_font_ && room < usual_difference) Stretch(std::max(room, narrowest));
     std::set<std::uint32_t> clusters{std::uint32_t(length_)};
     for (const SPart& part : parts_)
         for (const Text::ShapedGlyph& glyph : part.glyphs) clusters.insert(glyph.cluster);
@@ -213,7 +219,7 @@ void CTextLine::SetAdvances(std::span<const double> advances)
             // Accents in front of it have moved on already.
             double left = 0;
             for (std::uint32_t unit = glyph.cluster; unit < *clusters.upper_bound(glyph.cluster); ++unit)
-                left += advances[unit];
+                left += advances[unit] / stretch_;
             for (std::size_t other = index; other-- > 0 && part.glyphs[other].cluster == glyph.cluster;)
                 left -= part.glyphs[other].advance;
             glyph.advance = float(left);
@@ -227,7 +233,7 @@ void CTextLine::Show(CFormCanvas& canvas, double size, const qv_matrix& matrix) 
         const std::vector<std::u16string_view> texts(part.texts.begin(), part.texts.end());
         canvas->BeginText();
         canvas->SetFont(*part.font, size);
-        canvas->SetTextMatrix(qv_matrix::Translation(pen * size, 0) * matrix);
+        canvas->SetTextMatrix(qv_matrix::Translation(pen * size, 0) * qv_matrix::Scaling(stretch_, 1) * matrix);
         for (const PDF::SRaisedItems& items : PDF::EncodeGlyphs(*part.font, part.glyphs, texts)) {
             canvas->SetTextRise(items.rise * size);
             canvas->ShowTextAdjusted(items.items);
@@ -243,7 +249,8 @@ void CTextLine::AddOutlines(GeometryBuilder& path, const qv_matrix& matrix) cons
     double pen = 0;
     for (const SPart& part : parts_)
         for (const Text::ShapedGlyph& glyph : part.glyphs) {
-            const auto place = qv_matrix::Translation(pen + glyph.offset_x, glyph.offset_y) * matrix;
+            const auto place =
+                qv_matrix::Translation(pen + glyph.offset_x, glyph.offset_y) * qv_matrix::Scaling(stretch_, 1) * matrix;
             if (part.program) part.program->GetGlyphOutline(glyph.glyph, *MakeRef<COutline>(path, place));
             pen += glyph.advance;
         }

@@ -35,7 +35,8 @@ public:
 
     /// In em.
     double GetWidth() const;
-    /// How far each unit of the text moves on, in em. Nothing changes in lines that run from right to left.
+    /// How far each unit of the text moves on, in em. Nothing changes in lines that run from right to left. Where a
+    /// wider font takes the place of the one that was named, its letters become as narrow as there is room.
     void SetAdvances(std::span<const double> advances);
     /// The same without the kerning of the font.
     std::vector<double> GetUnitWidths() const;
@@ -44,6 +45,8 @@ public:
     void Show(CFormCanvas& canvas, double size, const qv_matrix& matrix) const;
     /// `matrix` leads from em to the path.
     void AddOutlines(Drawing::GeometryBuilder& path, const qv_matrix& matrix) const;
+    /// Makes all of it narrower, or wider.
+    void Stretch(double factor) { stretch_ *= factor; }
 
 private:
     struct SPart {
@@ -58,6 +61,9 @@ private:
     std::vector<SPart> parts_;
     std::size_t length_ = 0;
     bool runs_left_ = false;
+    bool has_other_font_ = false;
+    /// Lengths of the parts are without it.
+    double stretch_ = 1;
 };
 
 } // namespace QV::Metafile

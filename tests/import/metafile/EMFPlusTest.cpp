@@ -113,6 +113,21 @@ TEST(EMFPlus, PathGradientsRunToTheirOutline)
     EXPECT_EQ(drawing.GetPixel(50, 98).substr(4, 1), "F");
 }
 
+TEST(EMFPlus, TextsFitIntoTheirBoxesInOtherFonts)
+{
+    const std::u16string face = u"Nobody Has This", text = u"MM MM";
+    const auto to_bytes = [](const std::u16string& units) {
+        return std::string(reinterpret_cast<const char*>(units.data()), 2 * units.size());
+    };
+    CMetafile file = Begin();
+    file.Plus(0x4008, 0x0600, Pack(Version, 20.f, 2, 0, 0, std::uint32_t(face.size())) + to_bytes(face) + Pack(0));
+    file.Plus(0x401C, IsColor, Pack(Red, 0xFF, 5, 0.f, 0.f, 68.f, 24.f) + to_bytes(text) + Pack(std::uint16_t(0)));
+    CImportedMetafile drawing(file);
+    bool is_last_word_shown = false;
+    for (std::uint32_t x = 45; x < 65; ++x) is_last_word_shown |= drawing.GetPixel(x, 12) != "FFFFFF";
+    EXPECT_TRUE(is_last_word_shown);
+}
+
 TEST(EMFPlus, RegionsCombine)
 {
     const auto rectangle = [](float x, float y, float width, float height) {

@@ -111,6 +111,17 @@ TEST(TextRecords, StandWhereTheAlignmentAndTheAdvancesSay)
     EXPECT_NEAR(find(baseline, 900, "yMax"), 50.5, 1);
 }
 
+TEST(TextRecords, OtherFontsKeepToTheRoomOfTheNamedOne)
+{
+    CMetafile file;
+    SelectFont(file, {.face = u"Nobody Has This", .height = -20});
+    file.AddBytes(ExtTextOutW, MakeWideText(u"MMMM", 10, 10, {10, 10, 10, 10}));
+    const std::string boxes = ReadText(file, "-bbox");
+    const double end = std::stod(boxes.substr(boxes.find("xMax=\"") + 6));
+    EXPECT_GT(end, 48);
+    EXPECT_LT(end, 54);
+}
+
 TEST(TextRecords, BecomeOutlinesInAPath)
 {
     CMetafile file;
