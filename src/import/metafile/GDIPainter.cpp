@@ -8,6 +8,9 @@ namespace QV::GDI {
 
 using Graphics::PathEnd;
 
+/// Of the style of a pen.
+static constexpr std::uint32_t CapBits = 0xF00, FlatCap = 0x200;
+
 bool CGDIPainter::Begin(const qv_matrix& matrix)
 {
     if (!canvas_.Begin(GetClip(), context_.GetState().meta_region, matrix)) return false;
@@ -85,25 +88,31 @@ std::shared_ptr<const std::vector<float>> CGDIPainter::GetDashes(const CPen& pen
     if (style == CPen::UserStyle && pen.dashes) dashes.assign(pen.dashes->begin(), pen.dashes->end());
     // Nothing but zeros is no dash.
     if (std::ranges::all_of(dashes, [](float dash) { return dash == 0; })) return nullptr;
-    double scale = 1;
+    double scale = 1, room_for_caps = 0;
     if (pen.IsCosmetic()) {
         scale = GetPixel();
     } else if (flags_ & PDF::MetafileFlag::ScaledDashes) {
         const qv_point scales = GetLogicalToPdf().GetScaleFactors();
         scale = 2 / (scales.x + scales.y);
+    } else if (style != CPen::UserStyle) {
+        // In fine units, and in wide lines, they would run together.
+        const qv_point scales = context_.GetLogicalToDevice().GetScaleFactors();
+        scale = std::max({1., 2 / (scales.x + scales.y), pen.width / 4.});
+        if ((pen.style & CapBits) != FlatCap) room_for_caps = pen.width;
     }
-    for (float& dash : dashes) dash = float(dash * scale);
+    for (std::size_t index = 0; index < dashes.size(); ++index)
+        dashes[index] = float(dashes[index] * scale + (index % 2 ? room_for_caps : 0));
     return std::make_shared<const std::vector<float>>(std::move(dashes));
 }
 
 void CGDIPainter::SetPen(const CPen& pen)
 {
-    constexpr std::uint32_t square_cap = 0x100, flat_cap = 0x200, bevel_join = 0x1000, miter_join = 0x2000;
+    constexpr std::uint32_t square_cap = 0x100, bevel_join = 0x1000, miter_join = 0x2000;
     PDF::Content::StrokeState stroke;
     stroke.width = !pen.IsCosmetic() ? pen.width : flags_ & PDF::MetafileFlag::ThinLines ? 0 : GetPixel();
     stroke.dashes = GetDashes(pen);
-    const std::uint32_t cap = pen.style & 0xF00, join = pen.style & 0xF000;
-    stroke.cap = cap == square_cap ? 2 : cap == flat_cap ? 0 : 1;
+    const std::uint32_t cap = pen.style & CapBits, join = pen.style & 0xF000;
+    stroke.cap = cap == square_cap ? 2 : cap == FlatCap ? 0 : 1;
     stroke.join = join == bevel_join ? 2 : join == miter_join ? 0 : 1;
     stroke.miter_limit = context_.GetState().miter_limit;
     canvas_->SetPen(stroke);

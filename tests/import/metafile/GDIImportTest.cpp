@@ -94,3 +94,16 @@ TEST(GDIImport, PatternsInTwoColoursCoverTheGround)
     file.AddBytes(93, Pack(2, 0) + bits.GetPlaces(32) + bits.GetData()).Add(37, 2).Add(43, 0, 0, 50, 100);
     EXPECT_EQ(CImportedMetafile(file).GetPixels({{25, 50}, {75, 50}}), "00FF00 FF0000");
 }
+
+TEST(GDIImport, DashesCanBeToldApartInAllUnitsAndWidths)
+{
+    // Units for a pixel, and what the style says of the ends.
+    for (const auto& [unit, caps] : {std::pair(1, 0x200), {100, 0x200}, {1, 0}, {100, 0}}) {
+        CMetafile file;
+        file.Add(17, 8).Add(9, 100 * unit, 100 * unit).Add(11, 100, 100);
+        file.Add(95, 2, 0, 0, 0, 0, 0x10001 | caps, 8 * unit, 0, 0xFF, 0, 0).Add(37, 2);
+        file.Add(27, 0, 50 * unit).Add(54, 100 * unit, 50 * unit);
+        EXPECT_EQ(CImportedMetafile(file).GetPixels({{12, 50}, {caps ? 28 : 32, 50}, {50, 50}}), "FF0000 FFFFFF FF0000")
+            << unit << ' ' << caps;
+    }
+}
