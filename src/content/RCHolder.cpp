@@ -21,9 +21,13 @@ CRCHolder::~CRCHolder()
 ISmartPtr<CRichContent> CRCHolder::CreateRichContent(double width, double height, std::uint32_t options)
 {
     const auto content = MakeRef<CRichContent>(options, nullptr);
-    const auto provider = MakeRef<CRCProvider>(*this, content, qv_size(width, height));
-    items_.emplace(provider.Get(), provider);
+    Add(MakeRef<CRCProvider>(*this, content, qv_size(width, height)));
     return content;
+}
+
+void CRCHolder::Add(const ISmartPtr<CRCProvider>& provider)
+{
+    items_.emplace(provider.Get(), provider);
 }
 
 ISmartPtr<CRichContent> CRCHolder::CreateItem(const ISmartPtr<PDF::CDoc>& document, PDF::IXOFormEx& form,

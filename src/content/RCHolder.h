@@ -23,6 +23,9 @@ public:
     CRCHolder& operator=(const CRCHolder&) = delete;
 
     ISmartPtr<Content::CRichContent> CreateRichContent(double width, double height, std::uint32_t options);
+    /// For contents that come from elsewhere, such as markup. Whoever makes one holds it all the while: a content that
+    /// only its provider has goes at once.
+    void Add(const ISmartPtr<Content::CRCProvider>& provider);
     /// What a form shows. Without `document`, which is kept as long as the content is, of a copy of the form.
     ISmartPtr<Content::CRichContent> CreateItem(const ISmartPtr<PDF::CDoc>& document, PDF::IXOFormEx& form,
                                                 std::uint32_t options);
@@ -46,14 +49,14 @@ namespace QV::Content {
 
 /// Knows the size of one such content, or the form that it was made from: then it is that form's content, with the y
 /// axis pointing up.
-class CRCProvider final : public CRefCounter<IRefObject>, public IRichContentProvider {
+class CRCProvider : public CRefCounter<IRefObject>, public IRichContentProvider {
 public:
     CRCProvider(CRCHolder& holder, const ISmartPtr<CRichContent>& content, const qv_size& size);
     ~CRCProvider() override;
 
     void SetSource(const ISmartPtr<PDF::CDoc>& document, const ISmartPtr<PDF::IXOFormEx>& form);
-    /// Changes go back into the form.
-    void SaveContent();
+    /// Changes go back into the form, or to where the content came from.
+    virtual void SaveContent();
     CRCHolder& GetHolder() const { return holder_; }
     CRichContent& GetContent() const { return *content_; }
 

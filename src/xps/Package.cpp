@@ -10,6 +10,7 @@
 #include "platform/graphics/FrameChain.h"
 #include "xps/Document.h"
 #include "xps/Navigation.h"
+#include "xps/convert/PackageParts.h"
 #include "xps/notes/Annots.h"
 #include "xps/pages/Page.h"
 #include "xps/signatures/Signatures.h"
@@ -37,6 +38,7 @@ CPackage::~CPackage()
     signatures_ = nullptr;
     documents_ = nullptr;
     properties_ = nullptr;
+    object_parts_ = nullptr;
     parts_->SetEventSink(nullptr);
 }
 
@@ -49,6 +51,7 @@ void CPackage::Replace(std::unique_ptr<OPC::Package> parts)
     signatures_ = nullptr;
     documents_ = nullptr;
     properties_ = nullptr;
+    object_parts_ = nullptr;
     resources_ = nullptr;
     parts_ = std::move(parts);
     parts_->SetEventSink(this);
@@ -94,6 +97,7 @@ void CPackage::SaveParts(StreamPtr stream)
 {
     if (GetDocuments().GetDocumentCount() == 0) ThrowError(Error::InvalidUse);
     FireDocEvent(DocEvent::SaveBegins);
+    CommitPages();
     GetNotes().UpdatePageNumbers();
     parts_->Save(stream);
     FireDocEvent(DocEvent::SaveHasEnded);
@@ -361,6 +365,22 @@ CAnnots& CPackage::GetNotes()
 }
 
 // Pictures
+
+bool CPackage::IsModified() const
+{
+    return parts_->IsModified() || (object_parts_ && object_parts_->HasPendingEdits());
+}
+
+void CPackage::CommitPages()
+{
+    if (object_parts_) object_parts_->CommitPages();
+}
+
+CPackageParts& CPackage::GetObjectParts()
+{
+    if (!object_parts_) object_parts_ = std::make_unique<CPackageParts>(*resources_);
+    return *object_parts_;
+}
 
 ISmartPtr<IImageEx> CPackage::GetThumbnail()
 {

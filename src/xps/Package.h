@@ -11,6 +11,7 @@
 namespace QV::XPS {
 
 class CAnnots;
+class CPackageParts;
 class CSignatures;
 
 class CPackage final : public CBaseEventDocument<IPackageEx>, public IPageMap {
@@ -30,7 +31,7 @@ public:
     // IPackageEx
 
     std::u16string GetPathText() const override { return path_; }
-    bool IsModified() const override { return parts_->IsModified(); }
+    bool IsModified() const override;
     bool IsEmpty() const override;
     void Load(const ISmartPtr<ISequentialStream>& stream) override;
     void LoadFile(std::u16string_view path) override;
@@ -68,6 +69,10 @@ public:
     CDocuments& GetDocuments();
     CAnnots& GetNotes();
     CResources& GetOwnResources() { return *resources_; }
+    /// For the objects of pages.
+    CPackageParts& GetObjectParts();
+    /// For those who read parts themselves: edits of objects become markup.
+    void CommitPages();
 
 private:
     void Replace(std::unique_ptr<OPC::Package> parts);
@@ -85,6 +90,7 @@ private:
     std::unique_ptr<CCoreProps> properties_;
     std::unique_ptr<CSignatures> signatures_;
     std::unique_ptr<CAnnots> notes_;
+    std::unique_ptr<CPackageParts> object_parts_;
     Format format_ = Format::XPS;
     bool is_opening_ = false;
 };

@@ -63,6 +63,9 @@ public:
     virtual ISmartPtr<CTextRegion> GetTextRegion(std::uint32_t options) = 0;
 
     virtual ILinksEx& GetLinks() = 0;
+    /// What the page shows as objects that can be edited; the same as long as somebody holds them. Edits become markup
+    /// when it is read, unloaded or saved.
+    virtual ISmartPtr<Content::IRichContentEx> GetRichContent() = 0;
     /// Lets go of the page's markup, which is read again when somebody needs it. Changes are kept.
     virtual void Unload() = 0;
 };

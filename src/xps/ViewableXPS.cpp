@@ -3,6 +3,7 @@
 #include "base/Unicode.h"
 #include "graphics/PDFRenderOptions.h"
 #include "graphics/printing/PrintProvider.h"
+#include "pdf/content/xoforms/RichContent.h"
 #include "platform/documents/LinkHotSpot.h"
 #include "platform/documents/TextSearch.h"
 #include "xps/Navigation.h"
@@ -63,6 +64,13 @@ qv_quad_list CViewableXPS::GetTextRegions(std::uint32_t page, std::uint32_t firs
     if (first > last) ThrowError(Error::InvalidParam);
     const ISmartPtr<CTextRegion> text = GetTextRegion(page, flags);
     return text->GetQuads(std::min(first, text->GetLength()), std::min(last, text->GetLength()));
+}
+
+ISmartPtr<Content::IRichContentEx> CViewableXPS::GetPageContent(std::uint32_t page, qv_rect& box, std::uint32_t)
+{
+    const ISmartPtr<CPage>& shown = document_->GetOwnPage(page);
+    box = shown->GetArea();
+    return shown->GetRichContent();
 }
 
 ISmartPtr<Viewer::IHotSpot> CViewableXPS::GetHotSpots(const qv_point& point, std::uint32_t page,

@@ -30,6 +30,7 @@ public:
                                 std::uint32_t flags) override;
     ISmartPtr<Viewer::IHotSpot> GetHotSpots(const qv_point& point, std::uint32_t page,
                                             Viewer::IHotSpot* previous) override;
+    ISmartPtr<Content::IRichContentEx> GetPageContent(std::uint32_t page, qv_rect& box, std::uint32_t options) override;
     ISmartPtr<IBaseDocument> GetSourceDocument() override { return document_; }
     ISmartPtr<ICombiner> CreateCombinerToPDF(IBaseDocument& target, std::uint32_t options) override;
     ISmartPtr<ICombiner> CreateCombinerToXPS(IBaseDocument& target, std::uint32_t options) override;

@@ -34,6 +34,8 @@ public:
     /// Empty for a page that is known by its number.
     virtual const std::u16string& GetPageLabelText(std::uint32_t index) const = 0;
     virtual CRCOutline& GetOutline() = 0;
+    /// Whether bookmarks lead nowhere without `PDF::ConvertFlag::Links`.
+    virtual bool DoBookmarksNeedLinks() const { return true; }
     /// Title, author and the like, by the names that PDF has for them.
     virtual const Properties& GetProperties() = 0;
 

@@ -20,6 +20,9 @@ public:
     std::uint32_t GetHeight() const override { return height_; }
     void Load(const StreamPtr& stream) override;
 
+    /// By others than the one who asks.
+    bool IsInUse() const { return GetRefCount() > 1; }
+
 private:
     void CheckSize(std::uint32_t width, std::uint32_t height) const;
     void Take(ISmartPtr<Graphics::IBitmapData> bitmap, StreamPtr encoded, std::uint32_t width, std::uint32_t height);

@@ -2,6 +2,7 @@
 
 #include "base/Unicode.h"
 #include "content/RichContent.h"
+#include "fonts/matching/SystemFaces.h"
 #include "fonts/programs/FontFile.h"
 #include "pdf/content/interpreter/TextCodes.h"
 #include "pdf/core/objects/DocObject.h"
@@ -17,12 +18,12 @@ TextFontPtr CTextFont::FromDocument(const ISmartPtr<PDF::IFontEx>& font)
     return made;
 }
 
-TextFontPtr CTextFont::FromFile(const StreamPtr& file)
+TextFontPtr CTextFont::FromFile(const StreamPtr& file, std::uint32_t face)
 {
     const auto made = MakeRef<CTextFont>();
-    made->program_ = CFontFile::Create(file);
+    made->program_ = CFontFile::Create(file, {face, {}});
     if (!made->program_ || !made->program_->IsValid()) ThrowError(Error::InvalidFormat);
-    made->metrics_ = Graphics::CFontMetrics::CreateFromFont(file);
+    made->metrics_ = MakeRef<Graphics::CFontMetrics>(OS::CreateFontFaceFromStream(file, face), SFontChoice{{}, 0});
     return made;
 }
 

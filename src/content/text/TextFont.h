@@ -20,8 +20,8 @@ using TextFontPtr = ISmartPtr<CTextFont>;
 class CTextFont final : public CRefCounter<IRefObject>, public IFont {
 public:
     static TextFontPtr FromDocument(const ISmartPtr<PDF::IFontEx>& font);
-    /// Code 0x4005 for what is no font file.
-    static TextFontPtr FromFile(const StreamPtr& file);
+    /// The face with this index in a collection. Code 0x4005 for what is no font file.
+    static TextFontPtr FromFile(const StreamPtr& file, std::uint32_t face = 0);
     /// An installed face or one of the host. When there is no such family, what stands in for it has its own name.
     static TextFontPtr FromFace(SFontChoice face);
 

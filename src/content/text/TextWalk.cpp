@@ -47,6 +47,15 @@ std::vector<Text::ShapedGlyph> ReadGlyphIndices(const Text::Face& face, std::u16
     return glyphs;
 }
 
+/// From right to left the first glyph stands at the right, and room behind a glyph is on its left.
+void TurnRound(const Text::Face& face, std::vector<Text::ShapedGlyph>& glyphs)
+{
+    const float unit = 1.f / float(face.GetMetrics().units_per_em);
+    for (Text::ShapedGlyph& glyph : glyphs)
+        glyph.offset_x = glyph.advance - float(face.GetAdvance(glyph.glyph)) * unit - glyph.offset_x;
+    std::ranges::reverse(glyphs);
+}
+
 /// A word of a line that runs from left to right. Without levels each character shows its own glyph.
 void AddWord(const Text::Face& face, std::u16string_view text, std::size_t first, std::size_t end,
              std::span<const std::uint8_t> levels, std::vector<Text::ShapedGlyph>& glyphs)
@@ -312,7 +321,11 @@ void CTextWalk::FlushLine()
 std::vector<Text::ShapedGlyph> CTextWalk::GetGlyphs(const Piece& piece) const
 {
     const std::u16string_view text = piece.GetText();
-    if (piece.run->HasGlyphIndices()) return ReadGlyphIndices(*piece.face, text, piece.run->codes);
+    if (piece.run->HasGlyphIndices()) {
+        std::vector<Text::ShapedGlyph> glyphs = ReadGlyphIndices(*piece.face, text, piece.run->codes);
+        if (piece.run->style->IsRightToLeft()) TurnRound(*piece.face, glyphs);
+        return glyphs;
+    }
     const std::span<const std::uint8_t> levels =
         levels_.empty() ? std::span<const std::uint8_t>()
                         : std::span(levels_).subspan(piece.start + piece.first, text.size());

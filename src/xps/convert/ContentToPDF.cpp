@@ -3,13 +3,14 @@
 #include "base/Unicode.h"
 #include "pdf/content/xoforms/FormPatterns.h"
 #include "xps/Values.h"
+#include "xps/convert/MarkupValues.h"
 
 namespace QV::XPS {
 
 using Graphics::PathEnd;
 using PDF::Content::CPDFGraphics;
 
-CContentToPDF::CContentToPDF(CSharedObjects& shared, CPDFGraphics& graphics, const CResourceStack& scope,
+CContentToPDF::CContentToPDF(PDF::CPageResourceCache& shared, CPDFGraphics& graphics, const CResourceStack& scope,
                              SMarkup content, bool is_element, const qv_rect& area)
     : CContentWalker(scope, content, is_element),
       shared_(shared),
@@ -179,15 +180,6 @@ bool CContentToPDF::OnPath(SMarkup element)
     return true;
 }
 
-/// With the number of the face in a collection, which no name of a part has.
-ISmartPtr<CXPSFont> CContentToPDF::FindFont(SMarkup element) const
-{
-    const std::u16string_view uri = element.Get(u"FontUri");
-    const std::size_t end = std::min(uri.find(u'#'), uri.size());
-    return GetScope().GetResources().FindFont(GetScope().ResolvePath(element, uri.substr(0, end)) +
-                                              ToUtf8(uri.substr(end)));
-}
-
 bool CContentToPDF::OnGlyphs(SMarkup element)
 {
     const auto fill = ReadBrush(GetScope(), element, u"Fill");
@@ -206,7 +198,7 @@ bool CContentToPDF::OnGlyphs(SMarkup element)
     std::vector<Graphics::GlyphItem> items;
     Graphics::ElementInfo info;
     runs_->PrepareElement(*element.node, items, info);
-    const ISmartPtr<CXPSFont> part = FindFont(element);
+    const ISmartPtr<CXPSFont> part = FindFont(GetScope(), element);
     const ISmartPtr<PDF::IFontEx> font = part ? shared_.GetFont(*part) : nullptr;
     if (!font || items.size() != placed->run.glyphs.size()) {
         paints_.Fill(graphics, *fill, *Text::GetRunOutline(placed->run, placed->origin), opacity);

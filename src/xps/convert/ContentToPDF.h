@@ -17,7 +17,7 @@ namespace QV::XPS {
 class CContentToPDF final : private CContentWalker {
 public:
     /// `area` is what the surface can show.
-    CContentToPDF(CSharedObjects& shared, PDF::Content::CPDFGraphics& graphics, const CResourceStack& scope,
+    CContentToPDF(PDF::CPageResourceCache& shared, PDF::Content::CPDFGraphics& graphics, const CResourceStack& scope,
                   SMarkup content, bool is_element, const qv_rect& area);
 
     void Convert();
@@ -45,13 +45,12 @@ private:
     void EndTransform();
     SGeometry ReadClip(SMarkup element) const;
     std::optional<SBrush> ReadMask(SMarkup element) const;
-    ISmartPtr<CXPSFont> FindFont(SMarkup element) const;
     /// Begins a text object.
     void SetTextPaint(const SBrush& fill, const qv_rect& bounds, double opacity, const Graphics::ElementInfo& info);
     void ShowRun(const CRunReader::SPlacedRun& placed, const std::vector<Graphics::GlyphItem>& items,
                  PDF::IFontEx& font, const IFontFile& program);
 
-    CSharedObjects& shared_;
+    PDF::CPageResourceCache& shared_;
     PDF::Content::CPDFGraphics& graphics_;
     CPaintToPDF paints_;
     ISmartPtr<CRunReader> runs_;

@@ -4,9 +4,12 @@
 #include "pdf/core/Dom.h"
 #include "pdf/core/objects/StreamData.h"
 #include "pdf/transform/combining/RCDocToPDFCombiner.h"
+#include "platform/Log.h"
 #include "xps/ViewableXPS.h"
 #include "xps/convert/ContentToPDF.h"
 #include "xps/pages/Links.h"
+
+#include <set>
 
 namespace QV::XPS {
 
@@ -20,18 +23,19 @@ public:
     std::uint32_t GetPageCount() const override { return document_->GetPageCount(); }
     std::uint32_t GetUnitsPerInch() const override { return 96; }
     void WritePage(std::uint32_t index, PDF::IPageEx& page) override;
-    /// All are embedded: their text is written in numbers of glyphs, which mean nothing to another font.
-    void FinishFonts(const std::vector<ISmartPtr<PDF::IPageEx>>&, bool, bool) override { shared_.FinishFonts(); }
+    void FinishFonts(const std::vector<ISmartPtr<PDF::IPageEx>>&, bool, bool) override { shared_.EmbedFonts(); }
     const Links& GetPageLinks(std::uint32_t index) const override;
     const std::u16string& GetPageLabelText(std::uint32_t) const override { return no_label_; }
     CRCOutline& GetOutline() override;
+    bool DoBookmarksNeedLinks() const override { return false; }
     const Properties& GetProperties() override { return no_properties_; }
 
 private:
     void CopyOutline(const COutlineItem& from, CRCOutline& to) const;
 
     ISmartPtr<CDocument> document_;
-    CSharedObjects shared_;
+    std::set<std::uint32_t> damaged_pages_;
+    PDF::CPageResourceCache shared_;
     /// Of the page that was asked for last.
     mutable Links links_;
     ISmartPtr<CRCOutline> outline_;
@@ -41,26 +45,25 @@ private:
 
 void CPagesForPDF::WritePage(std::uint32_t index, PDF::IPageEx& page)
 {
-    constexpr double points = 72.0 / 96;
     const ISmartPtr<CPage> source = document_->GetOwnPage(index);
-    const ISmartPtr<OPC::XmlPart> markup = source->GetXmlPart();
-    const qv_rect area = source->GetArea();
-    page.SetMediaBox({0, 0, area.width * points, area.height * points});
-    const auto graphics = MakeRef<PDF::Content::CPDFGraphics>(page.GetDictionary());
-    graphics->AssumeInitialState();
-    graphics->Transform({points, 0, 0, -points, 0, area.height * points});
-    const SMarkup root{markup->GetXmlDocument()->GetRoot(), source->GetFolder()};
-    CContentToPDF(shared_, *graphics, CResourceStack(source->GetResources()), root, false, area).Convert();
-    graphics->RestoreState();
-    shared_.visuals.clear();
-    PDF::IDictionary& dictionary = page.GetDictionary();
-    PDF::IStreamObject* data = PDF::WriteStreamData(dictionary.GetOwner(), graphics->GetContentData());
-    dictionary.Set("Contents", dictionary.GetFactory().MakeReference(data));
+    try {
+        PDF::FillPageFromXPS(page, *source, &shared_);
+        // They are needed once all pages are there, and this one's markup need not be read again then.
+        source->GetOwnLinks();
+    } catch (const CException& error) {
+        // One damaged page doesn't take the others along: a blank one has its place, so that links lead where they did.
+        if (error.GetCode() != Error::InvalidFormat || !damaged_pages_.insert(index).second ||
+            damaged_pages_.size() == GetPageCount())
+            throw;
+        Log::WriteLine(1, "XPS page can't be read: ", index + 1);
+        if (page.GetMediaBox().IsEmpty()) page.SetMediaBox({0, 0, 612, 792});
+    }
 }
 
 const IConvertedPages::Links& CPagesForPDF::GetPageLinks(std::uint32_t index) const
 {
     links_.clear();
+    if (damaged_pages_.contains(index)) return links_;
     const ILinksEx& links = document_->GetOwnPage(index)->GetOwnLinks();
     for (std::uint32_t number = 0; number < links.GetCount(); ++number) {
         const ISmartPtr<ILinkEx> link = links.GetLink(number);

@@ -2,7 +2,7 @@
 #pragma once
 
 #include "pdf/content/drawing/PDFGraphics.h"
-#include "xps/convert/SharedObjects.h"
+#include "xps/convert/PageResourceCache.h"
 #include "xps/markup/Brushes.h"
 #include "xps/markup/Pens.h"
 
@@ -11,7 +11,7 @@ namespace QV::XPS {
 /// `scope` is the one of the elements that are painted. Their units are those of the surface where it stands.
 class CPaintToPDF {
 public:
-    CPaintToPDF(CSharedObjects& shared, const CResourceStack& scope) : shared_(shared), scope_(scope) {}
+    CPaintToPDF(PDF::CPageResourceCache& shared, const CResourceStack& scope) : shared_(shared), scope_(scope) {}
 
     /// Makes the brush the colour for fills or strokes within `bounds`. Answers how opaque it is; 0 when nothing of it
     /// would show, and then nothing was set.
@@ -30,7 +30,7 @@ private:
     bool DrawTile(PDF::Content::CPDFGraphics& graphics, const SBrush& brush, double opacity);
     PDF::IStreamObject* GetVisual(const SBrush& brush);
 
-    CSharedObjects& shared_;
+    PDF::CPageResourceCache& shared_;
     const CResourceStack& scope_;
 };
 

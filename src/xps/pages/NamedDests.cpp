@@ -39,9 +39,15 @@ std::uint32_t CNamedDests::GetTargetPage(std::u16string_view name) const
 std::uint32_t CNamedDests::GetTarget(std::u16string_view name, qv_point& point)
 {
     CPage& page = FindPage(name);
-    const auto& places = page.GetOwnLinks().GetNamedPlaces();
-    const auto found = places.find(std::u16string(name));
-    point = found == places.end() ? qv_point() : found->second;
+    point = {};
+    try {
+        const auto& places = page.GetOwnLinks().GetNamedPlaces();
+        const auto found = places.find(std::u16string(name));
+        if (found != places.end()) point = found->second;
+    } catch (const CException& error) {
+        // Links lead to damaged pages, too.
+        if (error.GetCode() != Error::InvalidFormat) throw;
+    }
     return std::uint32_t(document_.GetPageIndex(page));
 }
 

@@ -26,6 +26,7 @@ CResources& CPage::GetResources() const
 void CPage::Detach()
 {
     if (links_) links_->Clear();
+    LeaveObjects();
     document_ = nullptr;
     part_ = nullptr;
 }
@@ -42,6 +43,7 @@ ISmartPtr<OPC::XmlPart> CPage::OpenPart() const
 ISmartPtr<OPC::XmlPart> CPage::GetXmlPart()
 {
     CDocument& document = GetOwnDocument();
+    SaveObjects();
     if (!part_) {
         const ISmartPtr<OPC::XmlPart> part = OpenPart();
         XML::Node* root = part->GetXmlDocument()->GetRoot();

@@ -9,6 +9,7 @@ namespace QV::XPS {
 
 class CDocument;
 class CLinks;
+class CPageObjects;
 
 /// Knows the name of its part alone until somebody needs more. Its document lets it unload when others were used since.
 class CPage final : public CRefCounter<IPageEx> {
@@ -34,6 +35,7 @@ public:
     std::u16string GetText(std::uint32_t options) override;
     ISmartPtr<CTextRegion> GetTextRegion(std::uint32_t options) override;
     ILinksEx& GetLinks() override;
+    ISmartPtr<Content::IRichContentEx> GetRichContent() override;
     void Unload() override;
 
     /// Whoever keeps nodes of the page keeps this: it may be unloaded whenever another page is read.
@@ -56,11 +58,22 @@ public:
     /// Says the same in the words of the other family, with the parts that only pages have.
     void ConvertFlavour(Format format);
 
+    /// Null while nobody edits them.
+    CPageObjects* GetObjects() const { return objects_; }
+    void SetObjects(CPageObjects* objects) { objects_ = objects; }
+    /// The markup was changed otherwise: objects are made of it anew.
+    void DropObjects();
+    /// While they have edits that the markup lacks; else null.
+    Graphics::RendererPtr CreateObjectsRendering(Graphics::IDrawingContextEx& context);
+
     /// Removed, or its package is gone: everything but the name raises 0x4008 from now on.
     void Detach();
 
 private:
     ISmartPtr<OPC::XmlPart> OpenPart() const;
+    /// Brings their edits into the markup.
+    void SaveObjects();
+    void LeaveObjects();
     void ReadHeader(const XML::Node& root);
     void NeedHeader();
 
@@ -73,6 +86,7 @@ private:
     std::u16string language_;
     /// Null until somebody asks for them.
     std::unique_ptr<CLinks> links_;
+    CPageObjects* objects_ = nullptr;
 };
 
 } // namespace QV::XPS

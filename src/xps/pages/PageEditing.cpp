@@ -56,6 +56,7 @@ void CPage::TransformContent(const qv_matrix& matrix, bool resize, std::optional
         TransformChildren(scope, {&root, GetFolder()}, matrix);
     }
     if (links_) links_->Reload();
+    DropObjects();
     if (!resize) return;
     qv_rect area = GetArea();
     area.Transform(matrix);
@@ -93,6 +94,7 @@ void CPage::PlaceImage(std::string_view name, const qv_matrix& matrix)
     }
     brush.SetAttribute(u"TileMode", u"None");
     AddRequiredResource(image->GetName());
+    DropObjects();
 }
 
 } // namespace QV::XPS

@@ -59,6 +59,7 @@ private:
 
 Graphics::RendererPtr CPage::CreateRendering(Graphics::IDrawingContextEx& context)
 {
+    if (Graphics::RendererPtr objects = CreateObjectsRendering(context)) return objects;
     return std::make_unique<CXPSRendering>(context, *this);
 }
 

@@ -58,6 +58,7 @@ SignatureStatus CSignature::GetStatus()
 {
     OPC::Package& parts = GetOwner().GetOPCPackage();
     if (status_ == SignatureStatus::New) return status_;
+    GetOwner().CommitPages();
     parts.FlushParts();
     const std::uint64_t change_number = parts.GetLifeMark().GetChangeNumber();
     if (status_ != SignatureStatus::Unknown && change_number == change_number_) return status_;

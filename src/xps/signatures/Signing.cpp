@@ -146,6 +146,7 @@ void CSignature::Sign(const ISmartPtr<ICryptoCert>& certificate, const ISmartPtr
     if (!used_key) ThrowError(Error::InvalidUse);
     if (!signer->IsKeyOf(used_key)) ThrowError(Error::CryptoEngine);
     try {
+        GetOwner().CommitPages();
         parts.FlushParts();
         ListParts();
         WriteValues(used_key);

@@ -1,9 +1,13 @@
 #include "xps/TestPackages.h"
 
+#include "content/Objects.h"
 #include "pdf/PDFFiles.h"
 #include "pdf/content/PagesEx.h"
+#include "pdf/content/drawing/PDFGraphics.h"
 #include "pdf/content/links/Destination.h"
+#include "pdf/content/xoforms/RichContent.h"
 #include "pdf/core/Doc.h"
+#include "pdf/core/objects/StreamData.h"
 #include "pdf/navigation/actions/Outline.h"
 #include "pdf/transform/combining/ConvertFlags.h"
 
@@ -46,6 +50,43 @@ std::string MakeLinear(const std::string& attributes)
            "Color='#000000FF'/></LinearGradientBrush.GradientStops></LinearGradientBrush>";
 }
 
+constexpr std::uint32_t PageSide = 100;
+
+std::vector<std::uint8_t> ReadPixels(const ISmartPtr<Graphics::IBitmapDataEx>& picture)
+{
+    std::vector<std::uint8_t> pixels(PageSide * PageSide * 4);
+    picture->ReadBGRA(0, 0, PageSide, PageSide, pixels);
+    return pixels;
+}
+
+std::vector<std::uint8_t> Draw(PDF::IPageEx& page)
+{
+    const qv_matrix matrix = page.GetDisplayMatrix(1, 0, 0, 0, 96);
+    return ReadPixels(QueryInterface<Graphics::IBitmapDataEx>(page.RenderToBitmap({}, &matrix, 0, 0)));
+}
+
+/// Edges may be smoothed in another way.
+void ExpectSame(const std::vector<std::uint8_t>& left, const std::vector<std::uint8_t>& right, const std::string& what)
+{
+    std::size_t different = 0;
+    for (std::size_t index = 0; index < left.size(); ++index) different += std::abs(left[index] - right[index]) > 24;
+    EXPECT_LT(different, left.size() / 50) << what;
+}
+
+/// What the page shows as objects, written into a PDF document.
+std::vector<std::uint8_t> DrawWrittenObjects(Content::IRichContentEx& objects)
+{
+    const ISmartPtr<PDF::CDoc> document = PDF::CDoc::Create();
+    const ISmartPtr<PDF::IPageEx> page = document->GetPages()->AddPage();
+    page->SetMediaBox({0, 0, 75, 75});
+    PDF::IDictionary& entries = page->GetDictionary();
+    const auto graphics = MakeRef<PDF::Content::CPDFGraphics>(entries);
+    Content::WriteRichContent(objects, *graphics, page->GetDisplayMatrix(1, 0, 0, 0, 96).GetInverse(), false);
+    PDF::IStreamObject* data = PDF::WriteStreamData(entries.GetOwner(), graphics->GetContentData());
+    entries.Set("Contents", entries.GetFactory().MakeReference(data));
+    return Draw(*page);
+}
+
 } // namespace
 
 TEST(XPSToPDF, PagesLookTheSame)
@@ -72,20 +113,19 @@ TEST(XPSToPDF, PagesLookTheSame)
     for (const std::string& markup : cases) {
         const ISmartPtr<CPackage> package = MakePackage({markup});
         const ISmartPtr<PDF::CDoc> document = Convert(*package);
-        const ISmartPtr<PDF::IPageEx> page = document->GetPages()->GetPage(0);
-        EXPECT_NEAR(page->GetWidth(), 75, 1e-3);
-        const qv_matrix matrix = page->GetDisplayMatrix(1, 0, 0, 0, 96);
-        const auto shown = QueryInterface<Graphics::IBitmapDataEx>(page->RenderToBitmap({}, &matrix, 0, 0));
-        const auto wanted = GetPage(*package, 0)->CreateBitmapOnWhite(nullptr, 0);
-        constexpr std::uint32_t size = 100;
-        std::vector<std::uint8_t> left(size * size * 4), right(left);
-        wanted->ReadBGRA(0, 0, size, size, left);
-        shown->ReadBGRA(0, 0, size, size, right);
-        // Edges may be smoothed in another way.
-        std::size_t different = 0;
-        for (std::size_t index = 0; index < left.size(); ++index)
-            different += std::abs(left[index] - right[index]) > 24;
-        EXPECT_LT(different, left.size() / 50) << markup;
+        const ISmartPtr<PDF::IPageEx> converted = document->GetPages()->GetPage(0);
+        EXPECT_NEAR(converted->GetWidth(), 75, 1e-3);
+        const ISmartPtr<CPage> page = GetPage(*package, 0);
+        const std::vector<std::uint8_t> wanted = ReadPixels(page->CreateBitmapOnWhite(nullptr, 0));
+        ExpectSame(Draw(*converted), wanted, "Straight: " + markup);
+
+        const ISmartPtr<Content::IRichContentEx> content = page->GetRichContent();
+        ExpectSame(DrawWrittenObjects(*content), wanted, "Objects: " + markup);
+        // Edited pages are drawn from their objects.
+        Content::IRichObject& first = QueryInterface<Content::IRichContent>(content.Get())->GetObjects().GetItem(0);
+        first.SetOpacity(first.GetOpacity());
+        ASSERT_TRUE(content->IsModified());
+        ExpectSame(ReadPixels(page->CreateBitmapOnWhite(nullptr, 0)), wanted, "Drawn objects: " + markup);
     }
 }
 

@@ -83,13 +83,11 @@ void CRCDocToPDFCombiner::FillPlace(IDest& place, const Viewer::CHotSpotLocalLin
 }
 
 template<class Item>
-bool CRCDocToPDFCombiner::SetPlace(Item& item, const Viewer::CHotSpotLocalLink& link)
+void CRCDocToPDFCombiner::SetPlace(Item& item, const Viewer::CHotSpotLocalLink& link)
 {
-    if (!(flags_ & ConvertFlag::Links) || !pages_.contains(link.GetPlace().page)) return false;
     // Those without a name would all lead where the first one does.
     if (!(flags_ & ConvertFlag::NamedPlaces) || link.GetName().empty()) {
-        FillPlace(*item.CreateDest(), link);
-        return true;
+        return FillPlace(*item.CreateDest(), link);
     }
     // Books in one document may use a name each.
     const SBookmark& place = link.GetPlace();
@@ -103,7 +101,6 @@ bool CRCDocToPDFCombiner::SetPlace(Item& item, const Viewer::CHotSpotLocalLink& 
         FillPlace(*names->CreateDest(name), link);
     }
     item.SetDestName(name);
-    return true;
 }
 
 static void SetAddress(const ISmartPtr<IPDFActions>& actions, std::u16string_view address)
@@ -137,8 +134,26 @@ void CRCDocToPDFCombiner::CopyLinks(std::uint32_t source_index, IPageEx& page)
     }
 }
 
+/// Those that lead to a page that was copied, or out of the document, with all above them: a chapter may begin before
+/// the pages that were taken of it.
+std::set<const CRCOutline*> CRCDocToPDFCombiner::ListKeptBookmarks() const
+{
+    std::set<const CRCOutline*> kept;
+    const std::vector<CRCOutline*> items = ListItems(source_->GetOutline());
+    std::for_each(items.rbegin(), items.rend(), [&](const CRCOutline* item) {
+        const Viewer::CHotSpotLocalLink* link = item->GetLocalLink();
+        const bool is_needed =
+            std::ranges::any_of(item->GetChildren(), [&](const auto& child) { return kept.contains(child.Get()); });
+        if (is_needed || (link ? pages_.contains(link->GetPlace().page) : bool(item->GetLink())))
+            kept.insert(item);
+    });
+    return kept;
+}
+
 void CRCDocToPDFCombiner::CopyOutline()
 {
+    const std::set<const CRCOutline*> kept = ListKeptBookmarks();
+    const bool has_places = flags_ & ConvertFlag::Links || !source_->DoBookmarksNeedLinks();
     // Books nest their chapters as deep as they like.
     std::vector<std::pair<const CRCOutline*, ISmartPtr<IOutlineItem>>> pending = {
         {&source_->GetOutline(), target_.GetOutlines()}};
@@ -146,11 +161,13 @@ void CRCDocToPDFCombiner::CopyOutline()
         const auto [source, target] = std::move(pending.back());
         pending.pop_back();
         for (const ISmartPtr<CRCOutline>& child : source->GetChildren()) {
+            if (!kept.contains(child.Get())) continue;
             const ISmartPtr<IOutlineItem> item = target->InsertChild(child->GetTitle());
-            if (const Viewer::CHotSpotLocalLink* link = child->GetLocalLink())
-                SetPlace(*item, *link);
-            else if (child->GetLink())
+            if (const Viewer::CHotSpotLocalLink* link = child->GetLocalLink()) {
+                if (has_places && pages_.contains(link->GetPlace().page)) SetPlace(*item, *link);
+            } else if (child->GetLink()) {
                 SetAddress(item->GetActions(), child->GetTarget());
+            }
             pending.emplace_back(child.Get(), item);
         }
     }

@@ -6,6 +6,8 @@
 #include "pdf/core/DocumentEx.h"
 #include "pdf/transform/combining/ConvertFlags.h"
 
+#include <set>
+
 namespace QV::PDF {
 
 class IDest;
@@ -27,11 +29,12 @@ private:
     /// From the page as it is shown to the one in the file.
     qv_matrix GetPageMatrix(const IPageEx& page) const;
     void CopyLinks(std::uint32_t source_index, IPageEx& page);
+    std::set<const CRCOutline*> ListKeptBookmarks() const;
     void CopyOutline();
     void CopyProperties();
-    /// Gives a link or bookmark its place; false for one that was not copied.
+    /// Gives a link or bookmark its place, on a page that was copied.
     template<class Item>
-    bool SetPlace(Item& item, const Viewer::CHotSpotLocalLink& link);
+    void SetPlace(Item& item, const Viewer::CHotSpotLocalLink& link);
     void FillPlace(IDest& place, const Viewer::CHotSpotLocalLink& link);
 
     ISmartPtr<IBaseDocument> owner_;

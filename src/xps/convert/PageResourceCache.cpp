@@ -1,4 +1,4 @@
-#include "xps/convert/SharedObjects.h"
+#include "xps/convert/PageResourceCache.h"
 
 #include "content/convert/ImageWriter.h"
 #include "pdf/content/images/XOImage.h"
@@ -7,9 +7,11 @@
 #include "pdf/core/text/FontRequest.h"
 #include "platform/Log.h"
 
-namespace QV::XPS {
+namespace QV::PDF {
 
-ISmartPtr<PDF::IFontEx> CSharedObjects::GetFont(CXPSFont& font)
+using namespace XPS;
+
+ISmartPtr<IFontEx> CPageResourceCache::GetFont(CXPSFont& font)
 {
     const auto [known, is_new] = fonts_.try_emplace(&font);
     if (!is_new) return known->second.second;
@@ -17,25 +19,25 @@ ISmartPtr<PDF::IFontEx> CSharedObjects::GetFont(CXPSFont& font)
     const ISmartPtr<IFontFile> program = font.GetProgram();
     const auto [made, is_first] = programs_.try_emplace(program->GetDigest());
     if (is_first) {
-        PDF::SFontOptions options;
+        SFontOptions options;
         options.is_composite = options.is_deferred = options.use_cache = true;
         made->second = document_.CreateFontFromProgram(program, options);
     }
     return known->second.second = made->second;
 }
 
-void CSharedObjects::FinishFonts()
+void CPageResourceCache::EmbedFonts()
 {
     for (const auto& [digest, font] : programs_)
         if (const auto builder = font ? font->GetFontBuilder() : nullptr; builder && builder->HasNewText())
             builder->Finish(true);
 }
 
-static ISmartPtr<PDF::IXOImage> MakeImage(PDF::CDocProps& properties, CXPSImage& image, IColorTransformer* profile)
+static ISmartPtr<IXOImage> MakeImage(CDocProps& properties, CXPSImage& image, IColorTransformer* profile)
 {
-    const auto take_pixels = [&]() -> ISmartPtr<PDF::IXOImage> {
+    const auto take_pixels = [&]() -> ISmartPtr<IXOImage> {
         const ISmartPtr<Graphics::IBitmapDataEx> pixels = image.Decode(profile);
-        return pixels ? properties.CreateImageFromBitmap(pixels, PDF::ImageFilter::Unknown, 0, false) : nullptr;
+        return pixels ? properties.CreateImageFromBitmap(pixels, ImageFilter::Unknown, 0, false) : nullptr;
     };
     if (profile) return take_pixels();
     try {
@@ -48,7 +50,7 @@ static ISmartPtr<PDF::IXOImage> MakeImage(PDF::CDocProps& properties, CXPSImage&
     return take_pixels();
 }
 
-PDF::IStreamObject* CSharedObjects::GetImage(CResources& resources, const std::string& name, const std::string& profile)
+IStreamObject* CPageResourceCache::GetImage(CResources& resources, const std::string& name, const std::string& profile)
 {
     const auto [known, is_new] = images_.try_emplace({name, profile});
     if (!is_new) return known->second;
@@ -64,7 +66,7 @@ PDF::IStreamObject* CSharedObjects::GetImage(CResources& resources, const std::s
     return known->second;
 }
 
-PDF::IObject* CSharedObjects::GetColorSpace(const SColor& color)
+IObject* CPageResourceCache::GetColorSpace(const SColor& color)
 {
     if (!color.profile) return nullptr;
     const auto [known, is_new] = spaces_.try_emplace(color.profile.Get(), color.profile, nullptr);
@@ -72,13 +74,13 @@ PDF::IObject* CSharedObjects::GetColorSpace(const SColor& color)
     if (!is_new || (channels != 1 && channels != 3 && channels != 4)) return known->second.second;
     const StreamPtr file = color.profile->GetProfileStream();
     file->Rewind();
-    PDF::IStreamObject* profile = PDF::WriteStreamData(document_, file);
-    PDF::CObjectStorage& storage = profile->GetFactory();
+    IStreamObject* profile = WriteStreamData(document_, file);
+    CObjectStorage& storage = profile->GetFactory();
     profile->Set("N", storage.MakeNumber(channels));
-    PDF::IArray* space = storage.MakeArray();
+    IArray* space = storage.MakeArray();
     space->Add(storage.MakeName("ICCBased"));
     space->Add(storage.MakeReference(profile));
     return known->second.second = space;
 }
 
-} // namespace QV::XPS
+} // namespace QV::PDF

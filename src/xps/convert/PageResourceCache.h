@@ -1,0 +1,59 @@
+// What the pages of one conversion into PDF share.
+#pragma once
+
+#include "pdf/core/DOMService.h"
+#include "pdf/core/text/Font.h"
+#include "xps/markup/Colors.h"
+
+#include <array>
+#include <map>
+
+namespace QV::XPS {
+class IPageEx;
+}
+
+namespace QV::PDF {
+
+class IPageEx;
+
+/// Fonts, pictures and colour spaces of a package as objects of a document, each made once.
+class CPageResourceCache {
+public:
+    explicit CPageResourceCache(IDOMService& document) : document_(document) {}
+
+    IDOMService& GetDocument() const { return document_; }
+
+    /// For glyphs by their numbers. Null for a program that no document can hold.
+    ISmartPtr<IFontEx> GetFont(XPS::CXPSFont& font);
+    /// Gives the fonts what is needed to show the text written so far. All are embedded: their text is written in
+    /// numbers of glyphs, which mean nothing to another font.
+    void EmbedFonts();
+    /// Null for a picture that can't be read.
+    IStreamObject* GetImage(XPS::CResources& resources, const std::string& name, const std::string& profile);
+    /// Null for colours of the screen, and for profiles that documents don't have.
+    IObject* GetColorSpace(const XPS::SColor& color);
+
+    // Visuals. Those of a page go with its markup.
+
+    struct SVisual {
+        const XML::Node* node;
+        /// The part of it that shows.
+        std::array<double, 4> box;
+        auto operator<=>(const SVisual&) const = default;
+    };
+    std::map<SVisual, IStreamObject*> visuals;
+    /// Those that are being written: none shows itself.
+    std::vector<const XML::Node*> open_visuals;
+
+private:
+    IDOMService& document_;
+    std::map<XPS::CXPSFont*, std::pair<ISmartPtr<XPS::CXPSFont>, ISmartPtr<IFontEx>>> fonts_;
+    /// By their programs: packages often have one font in several parts.
+    std::map<std::string, ISmartPtr<IFontEx>> programs_;
+    std::map<std::pair<std::string, std::string>, IStreamObject*> images_;
+    std::map<XPS::CColorTransformer*, std::pair<ISmartPtr<XPS::CColorTransformer>, IObject*>> spaces_;
+};
+
+void FillPageFromXPS(IPageEx& page, XPS::IPageEx& source, CPageResourceCache* cache);
+
+} // namespace QV::PDF

@@ -1,0 +1,118 @@
+#include "xps/TestPackages.h"
+
+#include "content/Objects.h"
+#include "content/RichContent.h"
+#include "pdf/content/PagesEx.h"
+#include "pdf/core/Doc.h"
+
+#include <fstream>
+
+using namespace QV;
+using namespace QV::XPS;
+using Content::ObjectType;
+
+namespace {
+
+/// Types of objects by their letters, those of groups in brackets.
+std::string List(Content::IRichCollection& objects)
+{
+    std::string types;
+    for (std::uint32_t index = 0; index < objects.GetCount(); ++index) {
+        Content::IRichObject& object = objects.GetItem(index);
+        switch (object.GetType()) {
+        case ObjectType::Group:
+            types += "(" + List(static_cast<Content::IRichGroup&>(object).GetChildren()) + ")";
+            break;
+        case ObjectType::Vector: types += "v"; break;
+        case ObjectType::Raster: types += "r"; break;
+        case ObjectType::Text: types += "t"; break;
+        case ObjectType::Composite: types += "c"; break;
+        case ObjectType::Point: types += "?"; break;
+        }
+    }
+    return types;
+}
+
+ISmartPtr<Content::IRichContent> GetContent(CPage& page)
+{
+    return QueryInterface<Content::IRichContent>(page.GetRichContent());
+}
+
+std::string ReadFont()
+{
+    std::ifstream font("/usr/share/fonts/truetype/dejavu/DejaVuSans.ttf", std::ios::binary);
+    return std::string(std::istreambuf_iterator<char>(font), {});
+}
+
+} // namespace
+
+TEST(XPSPageObjects, CanvasesAreGroupsOnlyWhereTheyHaveTo)
+{
+    const std::string path = "<Path Data='M0,0 H10 V10 Z' Fill='#FF0000'/>",
+                      moved = "<Path RenderTransform='1,0,0,1,5,5' Data='M0,0 H10 V10 Z' Fill='#FF0000'/>",
+                      clip = "<Canvas Clip='M0,0 H9 V9 Z' Opacity='0.5'>", end = "</Canvas>";
+    const struct {
+        std::string markup, objects;
+        double opacity;
+    } cases[] = {
+        {"<Canvas Opacity='0.5'>" + path + path + end, "(vv)", 0.5},
+        {clip + path + end, "v", 0.5},
+        {clip + moved + end, "(v)", 0.5},
+        {"<Canvas Opacity='0.5'><Canvas Opacity='0.5'>" + moved + end + end, "v", 0.25},
+        // As large as the page.
+        {"<Canvas Clip='M0,0 H100 V100 H0 Z'>" + moved + end, "v", 1},
+        {"<Canvas/>" + path, "v", 1},
+        // There for their links and names alone.
+        {path + "<Path Data='M0,0 H10 V10 Z' Fill='#00000000' FixedPage.NavigateUri='#1'/><Path Data='M0,0 H10 V10 Z' "
+                "Fill='#00FFFFFF' Name='place'/>",
+         "v", 1},
+        // One outline for the area, another one for the line.
+        {"<Path Fill='#FF0000' Stroke='#000000'><Path.Data><PathGeometry><PathFigure StartPoint='0,0' IsClosed='true'>"
+         "<PolyLineSegment Points='10,0'/><PolyLineSegment Points='10,10' IsStroked='false'/></PathFigure>"
+         "</PathGeometry></Path.Data></Path>",
+         "vv", 1},
+        // What can't be read is left out, and the rest comes.
+        {"<Path Data='M0,0 L' Fill='#FF0000'/>" + path, "v", 1},
+    };
+    for (const auto& [markup, objects, opacity] : cases) {
+        const ISmartPtr<CPackage> package = MakePackage({markup});
+        const ISmartPtr<Content::IRichContent> content = GetContent(*GetPage(*package, 0));
+        EXPECT_EQ(List(content->GetObjects()), objects) << markup;
+        EXPECT_DOUBLE_EQ(content->GetObjects().GetItem(0).GetOpacity(), opacity) << markup;
+        EXPECT_FALSE(content->IsModified());
+    }
+}
+
+TEST(XPSPageObjects, LettersStandWhereTheyStood)
+{
+    const std::string start = "<Glyphs FontUri='/a.ttf' Fill='#000000' FontRenderingEmSize='12' ";
+    CPackageWriter writer;
+    writer.AddPart("a.ttf", "application/vnd.ms-opentype", ReadFont());
+    const ISmartPtr<CPackage> package = Load(
+        writer.Write({start + "OriginX='5' OriginY='20' UnicodeString='{}wide' Indices=',150;,150'/>" + start +
+                      "OriginX='5' OriginY='40' UnicodeString='office' Indices=';(3:1)100'/>" + start +
+                      "OriginX='90' OriginY='60' BidiLevel='1' UnicodeString='\xD7\xA9\xD7\x9C\xD7\x95\xD7\x9D'/>" +
+                      start + "OriginX='90' OriginY='80' BidiLevel='1' UnicodeString='abc' Indices=',90'/>"}));
+    const ISmartPtr<CPage> page = GetPage(*package, 0);
+    const ISmartPtr<Content::IRichContent> content = GetContent(*page);
+    ASSERT_EQ(List(content->GetObjects()), "tttt");
+    const std::u16string texts[] = {u"wide", u"office", u"\u05E9\u05DC\u05D5\u05DD", u"abc"};
+    const auto draw = [&] {
+        std::vector<std::uint8_t> pixels(400 * 400 * 4);
+        const qv_matrix matrix = qv_matrix::Scaling(4, 4);
+        page->CreateBitmapOnWhite(&matrix, 0)->ReadBGRA(0, 0, 400, 400, pixels);
+        return pixels;
+    };
+    const std::vector<std::uint8_t> wanted = draw();
+    for (std::uint32_t index = 0; index < 4; ++index) {
+        auto& text = dynamic_cast<Content::IRichText&>(content->GetObjects().GetItem(index));
+        EXPECT_EQ(text.GetText(), texts[index]);
+        text.SetOpacity(1);
+    }
+    ASSERT_TRUE(content->IsModified());
+    const std::vector<std::uint8_t> shown = draw();
+    std::size_t different = 0;
+    for (std::size_t index = 0; index < wanted.size(); ++index)
+        different += std::abs(wanted[index] - shown[index]) > 64;
+    EXPECT_LT(different, 200u);
+}
