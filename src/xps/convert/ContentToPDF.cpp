@@ -57,18 +57,6 @@ double CContentToPDF::ReadOpacity(SMarkup element) const
     return canvases_.back().opacity * std::clamp(ParseNumberText(element.Get(u"Opacity"), 1), 0.0, 1.0);
 }
 
-/// A clip or mask that can't be read is none: what it belongs to would be lost.
-template<class Read>
-static auto TryRead(Read&& read) -> decltype(read())
-{
-    try {
-        return read();
-    } catch (const CException& error) {
-        if (error.GetCode() != Error::InvalidFormat) throw;
-        return {};
-    }
-}
-
 SGeometry CContentToPDF::ReadClip(SMarkup element) const
 {
     return TryRead([&] { return ReadGeometry(GetScope(), element, u"Clip"); });

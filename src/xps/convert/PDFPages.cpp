@@ -1,5 +1,6 @@
 // Pages of XPS documents on their way into PDF documents.
 #include "pdf/content/PagesEx.h"
+#include "pdf/content/XPSPages.h"
 #include "pdf/core/DocumentEx.h"
 #include "pdf/core/Dom.h"
 #include "pdf/core/objects/StreamData.h"

@@ -18,6 +18,9 @@ void FillPageFromXPS(IPageEx& page, XPS::IPageEx& source, CPageResourceCache* ca
 
     const ISmartPtr<OPC::XmlPart> markup = markup_page->GetXmlPart();
     const qv_rect area = markup_page->GetArea();
+    if (area.IsEmpty()) ThrowError(Error::InvalidFormat);
+    // This page may have its markup where the last one had it.
+    shared.visuals.clear();
     page.SetMediaBox({0, 0, area.width * points, area.height * points});
     const auto graphics = MakeRef<Content::CPDFGraphics>(dictionary);
     graphics->AssumeInitialState();
@@ -26,14 +29,11 @@ void FillPageFromXPS(IPageEx& page, XPS::IPageEx& source, CPageResourceCache* ca
     XPS::CContentToPDF(shared, *graphics, XPS::CResourceStack(markup_page->GetResources()), root, false, area)
         .Convert();
     graphics->RestoreState();
-    // The next page may have its markup where this one had it.
-    shared.visuals.clear();
     IStreamObject* data = WriteStreamData(dictionary.GetOwner(), graphics->GetContentData());
     dictionary.Set("Contents", dictionary.GetFactory().MakeReference(data));
     if (own_cache) own_cache->EmbedFonts();
 }
 
-#if 0
 ISmartPtr<IPageEx> CPages::InsertXPSPage(XPS::IPageEx& source, std::uint32_t index)
 {
     CheckIndex(index, pages_.size() + 1);
@@ -45,6 +45,5 @@ ISmartPtr<IPageEx> CPages::InsertXPSPage(XPS::IPageEx& source, std::uint32_t ind
     FireEvent(DocEvent::PageInserted, dictionary);
     return page;
 }
-#endif
 
 } // namespace QV::PDF

@@ -8,13 +8,7 @@
 #include <array>
 #include <map>
 
-namespace QV::XPS {
-class IPageEx;
-}
-
 namespace QV::PDF {
-
-class IPageEx;
 
 /// Fonts, pictures and colour spaces of a package as objects of a document, each made once.
 class CPageResourceCache {
@@ -53,7 +47,5 @@ private:
     std::map<std::pair<std::string, std::string>, IStreamObject*> images_;
     std::map<XPS::CColorTransformer*, std::pair<ISmartPtr<XPS::CColorTransformer>, IObject*>> spaces_;
 };
-
-void FillPageFromXPS(IPageEx& page, XPS::IPageEx& source, CPageResourceCache* cache);
 
 } // namespace QV::PDF

@@ -5,8 +5,8 @@
 #include "content/objects/RichGroup.h"
 #include "content/objects/RichRaster.h"
 #include "content/objects/RichVector.h"
-#include "platform/Log.h"
 #include "xps/Values.h"
+#include "xps/convert/MarkupValues.h"
 
 namespace QV::XPS {
 
@@ -33,28 +33,15 @@ void CXPStoRC::Convert(Content::CRichContent& target)
 
 // What all elements have
 
-/// A clip or mask that can't be read is none: what it belongs to would be lost.
-template<class Read>
-static auto TryRead(Read&& read) -> decltype(read())
-{
-    try {
-        return read();
-    } catch (const CException& error) {
-        if (error.GetCode() != Error::InvalidFormat) throw;
-        Log::WriteLine(1, "XPS clip or mask can't be read");
-        return {};
-    }
-}
-
 CXPStoRC::SElement CXPStoRC::ReadElement(SMarkup markup, const qv_rect& bounds) const
 {
-    SElement element{markup, bounds, TryRead([&] { return ReadGeometry(GetScope(), markup, u"Clip"); }),
-                     TryRead([&] { return ReadBrush(GetScope(), markup, u"OpacityMask"); })};
+    SElement element{markup, bounds, TryRead([&] { return ReadGeometry(GetScope(), markup, u"Clip"); }), {}};
     element.opacity = std::clamp(ParseNumberText(markup.Get(u"Opacity"), 1), 0.0, 1.0);
-    if (element.mask && element.mask->kind == BrushKind::Solid) {
-        element.opacity *= element.mask->opacity * std::min(element.mask->color.alpha, 1.f);
-        element.mask.reset();
-    }
+    const auto mask = TryRead([&] { return ReadBrush(GetScope(), markup, u"OpacityMask"); });
+    if (mask && mask->kind == BrushKind::Solid)
+        element.opacity *= mask->opacity * std::min(mask->color.alpha, 1.f);
+    else if (mask)
+        element.mask = {*mask, bounds};
     // Office programs write a clip as large as the page around every word.
     qv_rect clip;
     if (element.clip && element.clip.area->IsRectangle(GetTransform(), clip) && clip.ContainsRect(area_))
@@ -66,26 +53,33 @@ CXPStoRC::Look CXPStoRC::MakeLook(const SElement& element, const qv_matrix& spac
 {
     Look look;
     if (element.clip) look.clip = &MakePath(*target_, *element.clip.area, space);
-    if (element.mask) look.mask = MakeMask(*element.mask, element.bounds, space);
+    if (element.mask) look.mask = MakeMask(*element.mask, GetTransform(), space, states_.size());
     return look;
 }
 
-CXPStoRC::CBaseObject* CXPStoRC::MakeMask(const SBrush& brush, const qv_rect& bounds, const qv_matrix& space)
+CXPStoRC::CBaseObject* CXPStoRC::MakeMask(const SMask& mask, const qv_matrix& matrix, const qv_matrix& space,
+                                          std::size_t canvases)
 {
+    while (canvases && !states_[canvases - 1].mask) --canvases;
+    const SBrush& brush = mask.brush;
     const bool is_whole = brush.kind == BrushKind::Visual && brush.tile_mode == TileMode::None && brush.opacity >= 1;
-    if (const auto visual = is_whole ? paints_->GetVisual(brush) : nullptr) {
-        CRichComposite& mask = MakeObject<CRichComposite>();
-        mask.SetPaint({.content = visual});
-        mask.InitMatrix(brush.GetTilePlace() * brush.matrix * space);
-        return &mask;
+    if (const auto visual = is_whole && !canvases ? paints_->GetVisual(brush) : nullptr) {
+        CRichComposite& object = MakeObject<CRichComposite>();
+        object.SetPaint({.content = visual});
+        object.InitMatrix(brush.GetTilePlace() * brush.matrix * space);
+        return &object;
     }
-    CRichVector& mask = MakeObject<CRichVector>();
+    CRichVector& object = MakeObject<CRichVector>();
     CRichVector::Paint paint;
-    paint.path = &MakePath(*target_, *Drawing::Geometry::CreateRectangle(bounds));
-    paint.fill = paints_->MakeBrush(brush, 1, space, bounds);
-    mask.SetPaint(paint);
-    mask.InitMatrix(space);
-    return &mask;
+    paint.path = &MakePath(*target_, *Drawing::Geometry::CreateRectangle(mask.bounds));
+    paint.fill = paints_->MakeBrush(brush, 1, space, mask.bounds);
+    object.SetPaint(paint);
+    object.InitMatrix(space);
+    if (!canvases) return &object;
+    // An object's mask takes the place of the one around: that one masks the mask, then.
+    const CRCImportState& outer = states_[canvases - 1];
+    object.SetObjectMask(MakeMask(*outer.mask, outer.matrix, outer.matrix * matrix.GetInverse(), canvases - 1));
+    return &object;
 }
 
 // Canvases
@@ -95,7 +89,7 @@ void CXPStoRC::OnCanvas(SMarkup canvas)
     qv_rect bounds = area_;
     bounds.Transform(GetTransform().GetInverse());
     const SElement element = ReadElement(canvas, bounds);
-    CRCImportState state{GetTransform(), MakeLook(element)};
+    CRCImportState state{GetTransform(), MakeLook(element), element.mask};
     state.look.opacity = element.opacity;
     states_.push_back(std::move(state));
 }
@@ -153,10 +147,26 @@ static bool IsNamedOnly(SMarkup element)
     return element.Has(u"FixedPage.NavigateUri") || element.Has(u"Name");
 }
 
+/// Painted by itself the line is no different from one that is painted together with the area.
+static bool IsOpaque(const SBrush& brush)
+{
+    const auto is_opaque = [](const SBrushStop& stop) { return stop.color.alpha >= 1; };
+    return brush.opacity >= 1 &&
+           (brush.kind == BrushKind::Solid ? brush.color.alpha >= 1
+                                           : !brush.stops.empty() && std::ranges::all_of(brush.stops, is_opaque));
+}
+
+static bool HasSegments(const Drawing::Geometry& geometry)
+{
+    return std::ranges::any_of(geometry.GetPath().verbs, [](Drawing::Verb verb) {
+        return verb != Drawing::Verb::MoveTo && verb != Drawing::Verb::MoveToHollow;
+    });
+}
+
 bool CXPStoRC::OnPath(SMarkup markup)
 {
     const SGeometry shape = ReadGeometry(GetScope(), markup, u"Data");
-    if (!shape) return true;
+    if (!shape || !HasSegments(*shape.area)) return true;
     const auto fill = ReadBrush(GetScope(), markup, u"Fill"), stroke = ReadBrush(GetScope(), markup, u"Stroke");
     if ((!fill && !stroke) || (IsClear(fill) && IsClear(stroke) && IsNamedOnly(markup))) return true;
     const SPen pen = ReadPen(*markup.node);
@@ -170,12 +180,13 @@ bool CXPStoRC::OnPath(SMarkup markup)
     const SBrush* area = fill ? &*fill : nullptr;
     const SBrush* line = is_stroked ? &*stroke : nullptr;
     const std::vector<Drawing::Verb>& verbs = shape.area->GetPath().verbs;
-    const bool is_same =
-        shape.area == shape.line && std::ranges::find(verbs, Drawing::Verb::MoveToHollow) == verbs.end();
+    const bool is_same = shape.area == shape.line &&
+                         std::ranges::find(verbs, Drawing::Verb::MoveToHollow) == verbs.end() &&
+                         (!line || (element.opacity >= 1 && IsOpaque(*line)));
     if (is_same || !area || !line) {
         AddVector(element, shape, area, line, pen);
     } else {
-        // Objects have one outline for both.
+        // Objects have one outline for both, and where they are clear none shows through the other.
         AddVector(element, shape, area, nullptr, pen);
         AddVector(element, shape, nullptr, line, pen);
     }

@@ -35,10 +35,17 @@ private:
         qv_matrix matrix;
         Look look;
     };
+    /// A mask of more than one colour.
+    struct SMask {
+        SBrush brush;
+        /// Of what it masks, in the units of that element.
+        qv_rect bounds;
+    };
     /// An open canvas.
     struct CRCImportState {
         qv_matrix matrix{};
         Look look{};
+        std::optional<SMask> mask{};
         std::vector<SPlacedObject> objects{};
     };
     /// What elements of all kinds have.
@@ -47,8 +54,7 @@ private:
         /// Of all that it paints.
         qv_rect bounds;
         SGeometry clip;
-        /// A mask of more than one colour.
-        std::optional<SBrush> mask;
+        std::optional<SMask> mask;
         /// Its own, and that of a mask of one colour.
         double opacity = 1;
     };
@@ -61,7 +67,8 @@ private:
     SElement ReadElement(SMarkup markup, const qv_rect& bounds) const;
     /// `space` leads from the element to where clip and mask of its object count.
     Look MakeLook(const SElement& element, const qv_matrix& space = {});
-    CBaseObject* MakeMask(const SBrush& brush, const qv_rect& bounds, const qv_matrix& space);
+    /// `matrix` leads from the masked element to the content. The first `canvases` lie around it.
+    CBaseObject* MakeMask(const SMask& mask, const qv_matrix& matrix, const qv_matrix& space, std::size_t canvases);
     template<class Object>
     Object& MakeObject()
     {

@@ -8,6 +8,7 @@
 #include "pdf/content/xoforms/RichContent.h"
 #include "pdf/core/Doc.h"
 #include "pdf/core/objects/StreamData.h"
+#include "pdf/navigation/actions/Dest.h"
 #include "pdf/navigation/actions/Outline.h"
 #include "pdf/transform/combining/ConvertFlags.h"
 
@@ -168,4 +169,32 @@ TEST(XPSToPDF, LinksAndOutlineLeadWhereTheyLed)
         EXPECT_EQ(links->GetDictionary(1)->GetDictionary("A")->GetString("URI")->GetBytes(), "http://a.org/");
     }
     EXPECT_EQ(document->GetOutlines()->GetFirstChild()->GetTitle(), u"Chapter");
+}
+
+TEST(XPSToPDF, DamagedPagesAndPagesLeftOutTakeNothingAlong)
+{
+    const std::string link = "<Path Data='M10,10 H50 V30 H10 Z' Fill='#FF0000' FixedPage.NavigateUri='../Doc.fdoc#";
+    // The second page ends in the middle.
+    const ISmartPtr<CPackage> package = MakePackage(
+        {link + "place'/>", "<Path", link + "last'/><Path Name='last' Data='M20,40 H50 V60 H10 Z' Fill='#FF0000'/>"},
+        "<OutlineEntry OutlineLevel='1' Description='Begins earlier' OutlineTarget='../Doc.fdoc#place'/>"
+        "<OutlineEntry OutlineLevel='2' Description='Last' OutlineTarget='../Doc.fdoc#last'/>"
+        "<OutlineEntry OutlineLevel='1' Description='Gone' OutlineTarget='../Doc.fdoc#gone'/>",
+        {"", "place", "last"});
+    const ISmartPtr<PDF::CDoc> whole = Convert(*package);
+    EXPECT_EQ(whole->GetPages()->GetCount(), 3u);
+    EXPECT_EQ(whole->GetPages()->GetPage(2)->GetDictionary().GetArray("Annots")->GetCount(), 1u);
+
+    const ISmartPtr<PDF::CDoc> part = PDF::CDoc::Create();
+    const ISmartPtr<ICombiner> combiner =
+        package->CreateViewable()->CreateCombinerToPDF(*part, PDF::ConvertFlag::Outline);
+    combiner->AddPage(2, 0, 0);
+    combiner->Finish();
+    const auto chapter = part->GetOutlines()->GetFirstChild();
+    ASSERT_TRUE(chapter);
+    EXPECT_EQ(chapter->GetTitle(), u"Begins earlier");
+    EXPECT_FALSE(chapter->GetDest());
+    ASSERT_TRUE(chapter->GetFirstChild());
+    EXPECT_TRUE(chapter->GetFirstChild()->GetDest());
+    EXPECT_FALSE(part->GetOutlines()->GetNextChild(chapter.Get()));
 }

@@ -3,7 +3,9 @@
 #include "content/Objects.h"
 #include "content/RichContent.h"
 #include "pdf/content/PagesEx.h"
+#include "pdf/content/XPSPages.h"
 #include "pdf/core/Doc.h"
+#include "xps/Navigation.h"
 
 #include <fstream>
 
@@ -72,7 +74,7 @@ TEST(XPSPageObjects, CanvasesAreGroupsOnlyWhereTheyHaveTo)
          "</PathGeometry></Path.Data></Path>",
          "vv", 1},
         // What can't be read is left out, and the rest comes.
-        {"<Path Data='M0,0 L' Fill='#FF0000'/>" + path, "v", 1},
+        {"<Path Data='M0,0 L1' Fill='#FF0000'/>" + path, "v", 1},
     };
     for (const auto& [markup, objects, opacity] : cases) {
         const ISmartPtr<CPackage> package = MakePackage({markup});
@@ -115,4 +117,52 @@ TEST(XPSPageObjects, LettersStandWhereTheyStood)
     for (std::size_t index = 0; index < wanted.size(); ++index)
         different += std::abs(wanted[index] - shown[index]) > 64;
     EXPECT_LT(different, 200u);
+}
+
+TEST(XPSPageObjects, SinglePagesBecomePagesOfPDFDocuments)
+{
+    CPackageWriter writer;
+    writer.AddPart("a.ttf", "application/vnd.ms-opentype", ReadFont());
+    const ISmartPtr<CPackage> package =
+        Load(writer.Write({"<Glyphs FontUri='/a.ttf' Fill='#000000' FontRenderingEmSize='12' OriginX='5' OriginY='20' "
+                           "UnicodeString='words'/>"}));
+    const ISmartPtr<PDF::CDoc> document = PDF::CDoc::Create();
+    const ISmartPtr<PDF::IPagesEx> pages = document->GetPages();
+    pages->AddPage();
+    auto* target = QueryInterface<PDF::IXPSPages>(pages.Get());
+    const ISmartPtr<PDF::IPageEx> page = target->InsertXPSPage(*GetPage(*package, 0), 0);
+    EXPECT_EQ(pages->GetPageIndex(*page), 0);
+    EXPECT_EQ(page->GetMediaBox(), qv_rect(0, 0, 75, 75));
+    EXPECT_EQ(page->GetText(0), GetPage(*package, 0)->GetText(0));
+    EXPECT_THROW(target->InsertXPSPage(*GetPage(*package, 0), 3), CException);
+    EXPECT_EQ(pages->GetCount(), 2u);
+}
+
+TEST(XPSPageObjects, EditsComeBackFromTheSavedPackage)
+{
+    const ISmartPtr<CPackage> package =
+        MakePackage({"<Path Data='M0,0 H50 V50 H0 Z' Fill='#FF0000'/><Path Data='M50,50 H90 V90 H50 Z' Fill='#0000FF' "
+                     "FixedPage.NavigateUri='http://a.org/'/>"});
+    for (int round = 0; round < 2; ++round) {
+        const ISmartPtr<CPage> page = GetPage(*package, 0);
+        {
+            const ISmartPtr<Content::IRichContent> content = GetContent(*page);
+            ASSERT_EQ(List(content->GetObjects()), "vv");
+            content->GetObjects().GetItem(0).Transform(qv_matrix::Translation(5, 0));
+            EXPECT_TRUE(package->IsModified());
+        }
+        const StreamPtr saved = CreateMemoryStream();
+        package->Save(saved);
+        saved->Rewind();
+        package->Load(saved);
+    }
+    const ISmartPtr<CPage> page = GetPage(*package, 0);
+    std::vector<std::uint8_t> pixels(100 * 100 * 4);
+    page->CreateBitmapOnWhite(nullptr, 0)->ReadBGRA(0, 0, 100, 100, pixels);
+    const auto get_blue = [&](std::size_t x, std::size_t y) { return int(pixels[(y * 100 + x) * 4]); };
+    EXPECT_EQ(get_blue(8, 20), 255);
+    EXPECT_EQ(get_blue(12, 20), 0);
+    EXPECT_EQ(get_blue(58, 20), 0);
+    ASSERT_EQ(page->GetLinks().GetCount(), 1u);
+    EXPECT_EQ(page->GetLinks().GetLink(0)->GetExternalUri(), u"http://a.org/");
 }

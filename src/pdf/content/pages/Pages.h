@@ -2,12 +2,13 @@
 #pragma once
 
 #include "pdf/content/Page.h"
+#include "pdf/content/XPSPages.h"
 
 namespace QV::PDF {
 
 /// Bound to the root node. Making it walks the tree once and mends what is wrong there, quietly: the document does not
 /// count as changed by being looked at.
-class CPages final : public CDocObjectT<IPagesEx> {
+class CPages final : public CDocObjectT<IPagesEx>, public IXPSPages {
 public:
     static ISmartPtr<CPages> FromObject(IDictionary* root);
     explicit CPages(IDictionary* root);
@@ -22,6 +23,7 @@ public:
 
     ISmartPtr<IPageEx> InsertPage(std::uint32_t index) override;
     ISmartPtr<IPageEx> InsertPageCopy(IPageEx& source, std::uint32_t index) override;
+    ISmartPtr<IPageEx> InsertXPSPage(XPS::IPageEx& source, std::uint32_t index) override;
     void MovePage(std::uint32_t from, std::uint32_t to) override;
     void RemovePage(std::uint32_t index) override;
 
