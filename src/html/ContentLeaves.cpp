@@ -1,4 +1,5 @@
 // Texts and pictures of a page.
+#include "base/Ascii.h"
 #include "base/Numbers.h"
 #include "base/Unicode.h"
 #include "html/ContentWalk.h"
@@ -84,16 +85,21 @@ double CContentWalk::MeasurePicture(CEntity& element)
     return height > 0 && size.height > 0 ? size.width * height / size.height : size.width;
 }
 
-/// Icons are drawn in the colour of the text around them ("currentColor").
-static XML::Node& TakeTextColor(CEntity& element)
+/// Drawings and formulas look like the text around them where they say nothing else.
+static XML::Node& TakeTextLook(CEntity& element, bool is_formula)
 {
     XML::Node& node = element.GetNode();
-    if (node.FindAttribute(u"color")) return node;
-    const CColorValue color = element.GetStyle()->GetColor();
-    std::string text;
+    const IStyle& style = *element.GetStyle();
+    const auto set = [&](std::u16string_view name, const std::u16string& value) {
+        if (!node.FindAttribute(name)) node.SetAttribute(name, value);
+    };
+    const CColorValue color = style.GetColor();
+    std::u16string text = u"#";
     for (const float part : color.GetFloats().first(3))
-        text += (text.empty() ? "rgb(" : ",") + std::to_string(std::lround(part * 255));
-    node.SetAttribute(u"color", WidenString(text + ")"));
+        Ascii::AppendHex(text, std::uint32_t(std::lround(part * 255)), 2, Ascii::SmallDigits);
+    set(is_formula ? u"mathcolor" : u"color", text);
+    set(is_formula ? u"mathsize" : u"font-size", WidenString(FormatShortest(style.GetFontSize()) + "pt"));
+    if (!is_formula) set(u"font-family", style.GetFontFamily());
     return node;
 }
 
@@ -102,13 +108,11 @@ void CContentWalk::AddDrawing(CEntity& element, CXHTMLPlaceContext& context)
     ImagePtr drawing;
     CRCDocProvider& document = source_.GetDocument();
     try {
-        if (element.GetTagName() == "math")
-            drawing = CXHTMLImage::CreateFromForm(
-                document.GetHolderDocument().GetDOMService().GetDocProps().ImportMathMLNode(&element.GetNode()),
-                document);
-        else
-            drawing = CXHTMLImage::CreateFromSvg(TakeTextColor(element), context.GetAvailableWidth(),
-                                                 source_.GetLoader(), document);
+        const bool is_formula = element.GetTagName() == "math";
+        XML::Node& node = TakeTextLook(element, is_formula);
+        drawing = is_formula
+                      ? CXHTMLImage::CreateFromFormula(node, document)
+                      : CXHTMLImage::CreateFromSvg(node, context.GetAvailableWidth(), source_.GetLoader(), document);
     } catch (const CException& error) {
         if (error.GetCode() == Error::OutOfMemory) throw;
         Log::WriteLine(4, "XHTML drawing is wrong: ", error.GetCode());

@@ -78,6 +78,7 @@ public:
     }
 
     ObjectType GetObjectType() const override { return ObjectType::Image; }
+    double GetBaseline() const override { return GetRect().height * (1 - image_->GetDepthShare()); }
     const CXHTMLImage& GetImage() const { return *image_; }
 
 private:

@@ -21,7 +21,8 @@ ImagePtr CXHTMLImage::Create(const StreamPtr& stream, double reference_width, IL
     bitmap->Load(stream);
     if (bitmap->GetWidth()) return CreateFromBitmap(bitmap, resolution);
     const auto drawing = MakeRef<XML::Document>();
-    drawing->SetLoadOptions(XML::LoadOption::DocumentType | XML::LoadOption::CDATA);
+    // A blank between two words of a text may be all that stands between two elements.
+    drawing->SetLoadOptions(XML::LoadOption::WhiteSpace);
     drawing->Load(*stream);
     XML::Node* root = drawing->GetRoot();
     if (!root || Ascii::ToLower(std::u16string(root->GetLocalName())) != u"svg") ThrowError(Error::InvalidFormat);
@@ -36,6 +37,17 @@ ImagePtr CXHTMLImage::CreateFromSvg(XML::Node& root, double reference_width, ILo
     PDF::CDocProps& props = document.GetHolderDocument().GetDOMService().GetDocProps();
     // Nothing says how high its place is, so a drawing as wide as that keeps its proportions.
     return CreateFromForm(props.ImportSVG(&root, resolution, {reference, 0}, 0, loader), document, resolution);
+}
+
+ImagePtr CXHTMLImage::CreateFromFormula(XML::Node& formula, CRCDocProvider& document)
+{
+    const ISmartPtr<PDF::IXOForm> form =
+        document.GetHolderDocument().GetDOMService().GetDocProps().ImportMathMLNode(&formula);
+    const ImagePtr image = CreateFromForm(form, document);
+    // Its baseline lies at 0.
+    if (const qv_rect bounds = image ? form->GetBBox() : qv_rect(); bounds.height > 0)
+        image->depth_share_ = std::clamp(-bounds.y / bounds.height, 0.0, 1.0);
+    return image;
 }
 
 ImagePtr CXHTMLImage::CreateFromForm(const ISmartPtr<PDF::IXOForm>& form, CRCDocProvider& document, double resolution)

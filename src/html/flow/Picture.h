@@ -27,6 +27,8 @@ public:
     /// Null when the drawing shows nothing.
     static ISmartPtr<CXHTMLImage> CreateFromSvg(XML::Node& root, double reference_width, ILoadProvider* loader,
                                                 CRCDocProvider& document);
+    /// Of a "math" element; null for one that shows nothing.
+    static ISmartPtr<CXHTMLImage> CreateFromFormula(XML::Node& formula, CRCDocProvider& document);
     /// A form of the document that holds drawings, see `CRCDocProvider::GetHolderDocument`. Null for one that is empty.
     /// `resolution`: how many of its units make an inch.
     static ISmartPtr<CXHTMLImage> CreateFromForm(const ISmartPtr<PDF::IXOForm>& form, CRCDocProvider& document,
@@ -35,6 +37,8 @@ public:
 
     /// In points.
     const qv_size& GetSize() const { return size_; }
+    /// The part of its height below the baseline of a line that it stands in: 0 for all but formulas.
+    double GetDepthShare() const { return depth_share_; }
     bool IsVector() const { return bool(drawing_); }
     /// Null for a drawing.
     const ISmartPtr<Content::CSharedBitmap>& GetBitmap() const { return bitmap_; }
@@ -45,6 +49,7 @@ private:
     ISmartPtr<Content::CSharedBitmap> bitmap_;
     ISmartPtr<Content::CRichContent> drawing_;
     qv_size size_;
+    double depth_share_ = 0;
 };
 
 using ImagePtr = ISmartPtr<CXHTMLImage>;

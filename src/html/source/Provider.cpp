@@ -2,6 +2,7 @@
 
 #include "base/Ascii.h"
 #include "fonts/SymbolCharacters.h"
+#include "html/source/DrawingStyles.h"
 #include "platform/App.h"
 #include "platform/text/TextHelpers.h"
 
@@ -36,6 +37,9 @@ EntityPtr CXHTMLProvider::AdvanceWalk()
         level.next = node.GetNextSibling();
         const auto entity = MakeRef<CEntity>(node, *this, level.element);
         if (entity->GetElementKind() == ElementKind::Dropped) continue;
+        // Hidden ones, too: they hold the icons that others show.
+        if (entity->GetElementKind() == ElementKind::Drawing && node.GetLocalName() == u"svg")
+            ApplyPageStyles(rules_, *entity);
         if (entity->GetStyle()->GetDisplay() == Display::None) continue;
         if (IsContainerKind(entity->GetElementKind())) open_.push_back({entity, node.GetFirstChild()});
         return entity;

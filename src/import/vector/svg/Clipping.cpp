@@ -104,7 +104,7 @@ bool IsInBoxUnits(const XML::Node& element, std::u16string_view attribute, bool 
 
 } // namespace
 
-XML::Node* CSVGImporter::FindReferred(std::string_view reference, std::u16string_view name) const
+XML::Node* CSVGImporter::FindReferred(std::string_view reference, std::u16string_view name)
 {
     XML::Node* element = tree_.ResolveUrlReference(reference);
     return element && element->GetLocalName() == name ? element : nullptr;
@@ -157,6 +157,17 @@ GeometryPtr CSVGImporter::BuildClipPath(const SVG::CStyle& style, const qv_size&
     return clip;
 }
 
+bool CSVGImporter::IsAlphaMask(const XML::Node& mask)
+{
+    const XML::Node* content = SVG::GetFirstSvgChild(mask);
+    if (!content) return false;
+    const XML::Node* filter = FindReferred(SVG::GetAttribute(*content, u"filter").value_or(""), u"filter");
+    const XML::Node* step = filter ? SVG::GetFirstSvgChild(*filter) : nullptr;
+    if (!step || step->GetLocalName() != u"feColorMatrix") return false;
+    const std::vector<double> white_where_opaque{0, 0, 0, 0, 1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1, 0, 0, 0, 1, 0};
+    return SVG::ParseNumberList(SVG::GetAttribute(*step, u"values").value_or("")) == white_where_opaque;
+}
+
 IDictionary* CSVGImporter::MakeMask(XML::Node& element, const SElementContext& context, const qv_rect& box)
 {
     const SVG::StylePtr style = tree_.GetStyle(element);
@@ -176,7 +187,8 @@ IDictionary* CSVGImporter::MakeMask(XML::Node& element, const SElementContext& c
         inner.viewport = {1, 1};
     }
     ApplyClipAndMask(inner, *style, box, [&](const SElementContext& content) { DrawChildren(element, content); });
-    return &MakeMaskOfForm(*surface.FinishIn(region), style->IsAlphaMask() ? "Alpha" : "Luminosity");
+    return &MakeMaskOfForm(*surface.FinishIn(region),
+                           style->IsAlphaMask() || IsAlphaMask(element) ? "Alpha" : "Luminosity");
 }
 
 bool CSVGImporter::Clip(const SElementContext& context, const SVG::CStyle& style, const qv_rect& box)

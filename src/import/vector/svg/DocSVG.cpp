@@ -6,15 +6,10 @@
 
 namespace QV::PDF {
 
-/// Drawings show others as pictures, perhaps themselves.
-struct SNestedImports final : CBaseMemObject {
-    std::uint32_t depth = 0;
-};
-
 static ISmartPtr<IXOForm> ImportDrawing(IDOMService& document, XML::Node& root, std::int32_t resolution,
                                         const qv_size& size, std::uint32_t options, ILoadProvider* loader)
 {
-    const CDepthGuard nesting(document.GetCache<SNestedImports>().depth, SVG::Limits::NestedDrawings);
+    const CDepthGuard nesting(document.GetCache<SDrawingImports>().depth, SVG::Limits::NestedDrawings);
     const SImportOptions given{resolution > 0 ? double(resolution) : 72, size, options, loader};
     return CSVGImporter(document, root, given).Import();
 }

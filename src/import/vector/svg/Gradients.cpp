@@ -16,7 +16,7 @@ bool IsGradient(const XML::Node& element)
 /// A gradient or pattern, and those that it refers to for all that it doesn't say itself.
 class CTemplates {
 public:
-    CTemplates(const SVG::CTree& tree, XML::Node& element)
+    CTemplates(SVG::CTree& tree, XML::Node& element)
     {
         const bool is_gradient = IsGradient(element);
         CVisitedSet<XML::Node*> visited;

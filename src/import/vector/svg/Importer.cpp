@@ -16,7 +16,7 @@ CSVGImporter::CSVGImporter(IDOMService& document, XML::Node& root, const SImport
     : document_(document),
       root_(CheckRoot(root)),
       options_(options),
-      tree_(root, options.resolution),
+      tree_(root, options.resolution, document.GetCache<SDrawingImports>().steps_around),
       budget_(tree_.GetElementCount() * SVG::Limits::DrawnPerElement + SVG::Limits::DrawnBesides)
 {}
 

@@ -34,6 +34,13 @@ struct SElementContext {
     Content::CPDFGraphics& GetGraphics() const { return *surface; }
 };
 
+/// What all imports into one document have in common.
+struct SDrawingImports final : CBaseMemObject {
+    /// Drawings show others as pictures, perhaps themselves.
+    std::uint32_t depth = 0;
+    CStepBudget steps_around{SVG::Limits::StepsAround};
+};
+
 /// What the caller of an import says.
 struct SImportOptions {
     /// Units of the drawing in an inch.
@@ -190,10 +197,13 @@ private:
     /// What a style leaves to be seen of something with this box, in its units. Null when it clips nothing.
     Drawing::GeometryPtr BuildClipPath(const SVG::CStyle& style, const qv_size& viewport, const qv_rect& box);
     Drawing::GeometryPtr BuildClipChild(XML::Node& child, const qv_size& viewport, const SVG::StylePtr& parent);
+    /// Whether a filter makes light of how opaque the mask is. It is the only one that matters here: many programs
+    /// write all their masks so, and what they mask would vanish without it.
+    bool IsAlphaMask(const XML::Node& mask);
     /// Null when it hides everything.
     IDictionary* MakeMask(XML::Node& element, const SElementContext& context, const qv_rect& box);
     /// The element that "url(#id)" names, if it is one of these.
-    XML::Node* FindReferred(std::string_view reference, std::u16string_view name) const;
+    XML::Node* FindReferred(std::string_view reference, std::u16string_view name);
 
     IDOMService& document_;
     XML::Node& root_;

@@ -117,7 +117,10 @@ std::pair<std::uint32_t, std::uint32_t> CTree::GetChildIndex(const XML::Node& el
     return {child_numbers_[&element], count};
 }
 
-CTree::CTree(XML::Node& root, double inch) : root_(root), root_style_(std::make_shared<CStyle>(inch))
+CTree::CTree(XML::Node& root, double inch, CStepBudget& steps_around)
+    : root_(root),
+      steps_around_(steps_around),
+      root_style_(std::make_shared<CStyle>(inch))
 {
     CollectIdsAndStyles();
 }
@@ -137,20 +140,31 @@ void CTree::CollectIdsAndStyles()
     }
 }
 
-XML::Node* CTree::FindById(std::string_view id) const
+XML::Node* CTree::FindById(std::string_view id)
 {
-    const auto found = ids_.find(FromUtf8(id));
-    return found == ids_.end() ? nullptr : found->second;
+    const std::u16string name = FromUtf8(id);
+    if (const auto found = ids_.find(name); found != ids_.end()) return found->second;
+    CollectIdsAround();
+    const auto found = ids_around_.find(name);
+    return found != ids_around_.end() && IsSvgElement(*found->second) ? found->second : nullptr;
 }
 
-XML::Node* CTree::FindTarget(const XML::Node& element) const
+void CTree::CollectIdsAround()
+{
+    if (std::exchange(knows_ids_around_, true) || !root_.GetParent()) return;
+    XML::Node* node = root_.GetDocument().GetRoot();
+    for (; node && steps_around_.TryTake(); node = XML::GetNextNode(*node))
+        if (const XML::Attribute* id = node->FindAttribute(u"id")) ids_around_.try_emplace(id->GetValue(), node);
+}
+
+XML::Node* CTree::FindTarget(const XML::Node& element)
 {
     const std::string href = GetHref(element);
     const std::string_view target = TrimBlanks(href);
     return target.starts_with('#') ? FindById(target.substr(1)) : nullptr;
 }
 
-XML::Node* CTree::ResolveUrlReference(std::string_view text, std::string_view* rest) const
+XML::Node* CTree::ResolveUrlReference(std::string_view text, std::string_view* rest)
 {
     const std::size_t end = text.find(')');
     if (!text.starts_with("url") || end == text.npos) return nullptr;

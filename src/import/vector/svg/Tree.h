@@ -27,20 +27,22 @@ std::string GetHref(const XML::Node& element);
 /// Belongs to one import. Elements and texts are those of the XML document, which must stay as it is.
 class CTree {
 public:
-    /// `inch` in units of the drawing.
-    CTree(XML::Node& root, double inch);
+    /// `inch` in units of the drawing. `steps_around` is what all drawings of a page together may take to look through
+    /// that page.
+    CTree(XML::Node& root, double inch, CStepBudget& steps_around);
     ~CTree();
     CTree(const CTree&) = delete;
     CTree& operator=(const CTree&) = delete;
 
     std::uint64_t GetElementCount() const { return element_count_; }
 
-    /// Of several with one id the last; null when there is none.
-    XML::Node* FindById(std::string_view id) const;
+    /// Of several with one id the last; null when there is none. Web pages keep their icons and gradients in one
+    /// drawing for all others, so what a drawing lacks may stand in the page around it.
+    XML::Node* FindById(std::string_view id);
     /// What "#id" leads to.
-    XML::Node* FindTarget(const XML::Node& element) const;
+    XML::Node* FindTarget(const XML::Node& element);
     /// What "url(#id)" leads to, with or without quotes. `rest` gets what stands behind it.
-    XML::Node* ResolveUrlReference(std::string_view text, std::string_view* rest = nullptr) const;
+    XML::Node* ResolveUrlReference(std::string_view text, std::string_view* rest = nullptr);
 
     /// With `parent` for what the element inherits from.
     StylePtr MakeElementStyle(const StylePtr& parent, XML::Node& element);
@@ -53,13 +55,16 @@ private:
     class CStyler;
 
     void CollectIdsAndStyles();
+    void CollectIdsAround();
     /// The place of an element among its siblings, from 1 on, and how many they are.
     std::pair<std::uint32_t, std::uint32_t> GetChildIndex(const XML::Node& element);
     CStyler& GetParentStyler(const XML::Node& parent);
     std::shared_ptr<CStyle> ReadStyle(const StylePtr& parent, XML::Node& element);
 
     XML::Node& root_;
-    std::unordered_map<std::u16string_view, XML::Node*> ids_;
+    std::unordered_map<std::u16string_view, XML::Node*> ids_, ids_around_;
+    bool knows_ids_around_ = false;
+    CStepBudget& steps_around_;
     std::unordered_map<const XML::Node*, StylePtr> styles_;
     CSS::CManager sheets_;
     bool has_sheets_ = false;

@@ -96,6 +96,9 @@ TEST(SvgImport, DrawsWhatBrowsersDraw)
         {"<mask id='m' mask-type='alpha'><rect width='50' height='99'/></mask>"
          "<rect width='99' height='99' mask='url(#m)'/>",
          25, 50, black},
+        {"<filter id='f'><feColorMatrix values='0 0 0 0 1 0 0 0 0 1 0 0 0 0 1 0 0 0 1 0'/></filter><mask id='m'>"
+         "<g filter='url(#f)'><rect width='50' height='99'/></g></mask><rect width='99' height='99' mask='url(#m)'/>",
+         25, 50, black},
         // Markers: the tip of an arrow that is drawn around its middle, and a start that looks backwards.
         {"<marker id='m' viewBox='0 -5 10 10' refX='10' markerWidth='10' markerHeight='10' orient='auto'>"
          "<path d='M0-5L10 0L0 5'/></marker><path d='M50 0V80' stroke='red' marker-end='url(#m)'/>",

@@ -1,0 +1,53 @@
+// Drawings and formulas that stand in the text of a page.
+#include "html/RichTextDocument.h"
+
+#include "TestTools.h"
+#include "content/documents/DocProvider.h"
+#include "platform/App.h"
+#include "platform/graphics/BitmapData.h"
+
+#include <gtest/gtest.h>
+
+using namespace QV;
+
+TEST(DrawingsInPages, LookAsThePageSays)
+{
+    constexpr const char *red = "red", *green = "green";
+    const std::pair<std::string, std::string> cases[] = {
+        {"<style>.bars rect {fill: red}</style><svg class=bars width=50 height=50><rect width=50 height=50 /></svg>",
+         red},
+        {"<style>rect {fill: red}</style><svg width=50 height=50><rect width=50 height=50 style='fill:lime'/></svg>",
+         green},
+        {"<style>.icon {fill: currentColor}</style><div style='color:lime'><svg class=icon width=50 height=50>"
+         "<rect width=50 height=50 /></svg></div>",
+         green},
+        // Icons in one drawing for all others.
+        {"<svg style='display:none'><symbol id=i viewBox='0 0 1 1'><path d='M0 0H1V1H0'/></symbol></svg>"
+         "<svg width=50 height=50 fill=red><use href='#i'/></svg>",
+         red},
+    };
+    for (const auto& [content, color] : cases) {
+        const auto document = CApp::Instance().GetFactory().CreateRichTextDocument();
+        document->SetPageSetup({0, 0, 0, 0, 300, 300}, -1);
+        document->ImportMarkup(Tools::MakeStream("<style>body {margin: 0}</style>" + content), 0);
+        const auto page = document->RenderPages(CColorValue(ColorKind::RGB, {1.f, 1.f, 1.f}), 96, 0, 0);
+        std::uint8_t pixel[4];
+        dynamic_cast<Graphics::IBitmapDataEx&>(*page).ReadBGRA(25, 25, 1, 1, pixel);
+        const char* seen = pixel[0] > 100 ? "white" : pixel[1] > 100 ? green : pixel[2] > 100 ? red : "black";
+        EXPECT_EQ(seen, color) << content;
+    }
+}
+
+TEST(DrawingsInPages, FormulasStandOnTheLineOfTheText)
+{
+    const auto document = CApp::Instance().GetFactory().CreateRichTextDocument();
+    document->ImportMarkup(Tools::MakeStream("<p style='font-size:30pt'><a href='http://a'>x</a> <a href='http://b'>"
+                                             "<math><mfrac><mi>x</mi><mi>y</mi></mfrac></math></a>"),
+                           0);
+    document->ResolveLinks();
+    const auto& links = dynamic_cast<IRCDocExtension&>(*document).GetProvider().GetPageLinks(0);
+    ASSERT_EQ(links.size(), 2u);
+    const qv_rect text = Viewer::GetLinkArea(*links[0]), formula = Viewer::GetLinkArea(*links[1]);
+    EXPECT_NEAR(formula.y + formula.height / 2, text.y + text.height / 2, 5);
+    EXPECT_GT(formula.height, 30) << "as large as the text";
+}
