@@ -29,7 +29,7 @@ TEST(DrawingsInPages, LookAsThePageSays)
     for (const auto& [content, color] : cases) {
         const auto document = CApp::Instance().GetFactory().CreateRichTextDocument();
         document->SetPageSetup({0, 0, 0, 0, 300, 300}, -1);
-        document->ImportMarkup(Tools::MakeStream("<style>body {margin: 0}</style>" + content), 0);
+        document->ImportMarkup(Tools::MakeStream("<style>body {margin: 0}</style><body>" + content), 0);
         const auto page = document->RenderPages(CColorValue(ColorKind::RGB, {1.f, 1.f, 1.f}), 96, 0, 0);
         std::uint8_t pixel[4];
         dynamic_cast<Graphics::IBitmapDataEx&>(*page).ReadBGRA(25, 25, 1, 1, pixel);

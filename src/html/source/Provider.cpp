@@ -1,6 +1,7 @@
 #include "html/source/Provider.h"
 
 #include "base/Ascii.h"
+#include "base/Unicode.h"
 #include "fonts/SymbolCharacters.h"
 #include "html/source/DrawingStyles.h"
 #include "platform/App.h"
@@ -37,6 +38,10 @@ EntityPtr CXHTMLProvider::AdvanceWalk()
         level.next = node.GetNextSibling();
         const auto entity = MakeRef<CEntity>(node, *this, level.element);
         if (entity->GetElementKind() == ElementKind::Dropped) continue;
+        // Newsletters have sheets among their text. Those of the head are read with it.
+        const bool is_in_head = level.element && level.element->GetElementKind() == ElementKind::Head;
+        if (entity->GetElementKind() == ElementKind::Style && !is_in_head)
+            rules_.AddStylesheetText(ToUtf8(entity->GetText()));
         // Hidden ones, too: they hold the icons that others show.
         if (entity->GetElementKind() == ElementKind::Drawing && node.GetLocalName() == u"svg")
             ApplyPageStyles(rules_, *entity);

@@ -135,6 +135,8 @@ void CTree::CollectIdsAndStyles()
             if (attribute->GetLocalName() == u"id" && IsSvgAttribute(*node, *attribute))
                 ids_[attribute->GetValue()] = node;
         if (node->GetLocalName() != u"style") continue;
+        const std::string type = GetAttribute(*node, u"type").value_or("");
+        if (!type.empty() && type != "text/css") continue;
         has_sheets_ = true;
         sheets_.AddStylesheetText(ToUtf8(XML::GetInnerText(node)));
     }
