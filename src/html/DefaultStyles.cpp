@@ -40,6 +40,7 @@ dd {margin-left: 40px}
 ol ul, ul ol, ul ul, ol ol {margin-top: 0px; margin-bottom: 0px}
 ul ul, ol ul {list-style-type: circle}
 small {font-size: smaller}
+math, svg {vertical-align: baseline}
 math[display='block'] {display: block; text-align: center; margin: 1em 0}
 table {line-height: normal; font-weight: normal; font-size: medium; font-style: normal; text-align: left;
        border-spacing: 2px; display: table; border-width: 0}

@@ -41,9 +41,10 @@ TEST(DrawingsInPages, LookAsThePageSays)
 TEST(DrawingsInPages, FormulasStandOnTheLineOfTheText)
 {
     const auto document = CApp::Instance().GetFactory().CreateRichTextDocument();
-    document->ImportMarkup(Tools::MakeStream("<p style='font-size:30pt'><a href='http://a'>x</a> <a href='http://b'>"
-                                             "<math><mfrac><mi>x</mi><mi>y</mi></mfrac></math></a>"),
-                           0);
+    document->ImportMarkup(
+        Tools::MakeStream("<table><tr><td style='font-size:30pt'><a href='http://a'>x</a> <a href='http://b'>"
+                          "<math><mfrac><mi>x</mi><mi>y</mi></mfrac></math></a>"),
+        0);
     document->ResolveLinks();
     const auto& links = dynamic_cast<IRCDocExtension&>(*document).GetProvider().GetPageLinks(0);
     ASSERT_EQ(links.size(), 2u);

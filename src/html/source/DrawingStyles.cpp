@@ -77,8 +77,13 @@ void ApplyPageStyles(CSS::CManager& rules, CEntity& drawing)
     SPlace place;
     place.number = drawing.GetChildIndex(&place.count);
     CPartStyler outermost(drawing.GetNode(), drawing.GetParentStyler(), place, true);
-    outermost.TakeStyle(rules);
-    StyleParts(rules, drawing.GetNode(), outermost, 0);
+    try {
+        outermost.TakeStyle(rules);
+        StyleParts(rules, drawing.GetNode(), outermost, 0);
+    } catch (const CException& error) {
+        // Large maps and many rules would take minutes: the rest stays as it is.
+        if (error.GetCode() != Error::InvalidFormat) throw;
+    }
 }
 
 } // namespace QV::XHTML
