@@ -29,8 +29,17 @@ ISmartPtr<XPS::IPackageEx> OpenXPS(const std::string& file)
 
 ISmartPtr<XPS::IPageEx> GetPage(XPS::IPackageEx& package, std::uint32_t index)
 {
+    const std::uint32_t number = index + 1;
     const ISmartPtr<XPS::IDocumentEx> document = package.GetDocumentOfPage(index);
-    return document->GetPage(index);
+    ISmartPtr<XPS::IPageEx> page = document->GetPage(index);
+    try {
+        // Reads its markup, which is needed anyway.
+        page->GetContentBox();
+    } catch (const CException& error) {
+        if (error.GetCode() != Error::InvalidFormat) throw;
+        throw CFileError{ToUtf8(package.GetPathText()), "page " + std::to_string(number) + " is damaged"};
+    }
+    return page;
 }
 
 PDFDocumentPtr OpenXPSAsPDF(const CArguments&, const std::string& file)

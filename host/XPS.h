@@ -11,7 +11,7 @@ namespace Host {
 /// Null for a file of another kind, whatever it is called.
 QV::ISmartPtr<QV::XPS::IPackageEx> OpenXPS(const std::string& file);
 
-/// The page with this number in the whole package.
+/// The page with this number in the whole package. Damaged ones are an error that names them.
 QV::ISmartPtr<QV::XPS::IPageEx> GetPage(QV::XPS::IPackageEx& package, std::uint32_t index);
 
 } // namespace Host

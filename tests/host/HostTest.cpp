@@ -263,6 +263,8 @@ TEST(Host, MakesPDFOfXPSPackages)
     ASSERT_TRUE(folder.Run(program + "save package -o package.pdf && qpdf --check package.pdf && pdfinfo package.pdf"))
         << folder.output;
     EXPECT_NE(folder.output.find("75 x 75 pts"), std::string::npos) << folder.output;
+    ASSERT_TRUE(folder.Run(program + "info package")) << folder.output;
+    EXPECT_NE(folder.output.find("Format:     XPS"), std::string::npos) << folder.output;
 }
 
 TEST(Host, MakesXPSOfPDFFiles)

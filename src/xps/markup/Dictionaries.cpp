@@ -19,27 +19,34 @@ XML::Node* FindPropertyElement(const XML::Node& element, std::u16string_view pro
     return nullptr;
 }
 
-CResourceMap::CResourceMap(CResources& resources, SMarkup dictionary) : folder_(dictionary.folder)
+CResourceMap::CResourceMap(SMarkup dictionary, const ISmartPtr<CResourceMap>& part)
+    : folder_(dictionary.folder),
+      part_(part)
 {
-    Add(*dictionary.node, folder_);
-    const std::u16string_view source = dictionary.Get(u"Source");
-    if (source.empty()) return;
-    const std::string part = resources.ResolvePartName(folder_, source);
-    part_folder_ = XPS::GetFolder(part);
-    if (XML::Node* root = resources.GetDictionaryRoot(part)) Add(*root, part_folder_);
-}
-
-void CResourceMap::Add(const XML::Node& dictionary, const std::string& folder)
-{
-    for (XML::Node* child = dictionary.GetFirstChild(); child; child = child->GetNextSibling())
-        if (const std::u16string_view key = child->GetAttributeValue(u"x:Key"); !key.empty())
-            entries_[key] = {child, folder};
+    for (XML::Node* child = dictionary.node->GetFirstChild(); child; child = child->GetNextSibling())
+        if (const std::u16string_view key = child->GetAttributeValue(u"x:Key"); !key.empty()) entries_[key] = child;
 }
 
 SMarkup CResourceMap::Find(std::u16string_view key) const
 {
+    if (const SMarkup found = part_ ? part_->Find(key) : SMarkup()) return found;
     const auto found = entries_.find(key);
-    return found == entries_.end() ? SMarkup() : found->second;
+    return found == entries_.end() ? SMarkup() : SMarkup{found->second, folder_};
+}
+
+ISmartPtr<CResourceMap> CResourceStack::FindPart(const std::string& name)
+{
+    const auto [found, is_new] = parts_->try_emplace(name);
+    if (XML::Node* root = is_new ? resources_->GetDictionaryRoot(name) : nullptr)
+        found->second = MakeRef<CResourceMap>(SMarkup{root, GetFolder(name)}, nullptr);
+    return found->second;
+}
+
+void CResourceStack::Push(SMarkup dictionary)
+{
+    const std::u16string_view source = dictionary.Get(u"Source");
+    const ISmartPtr<CResourceMap> part = source.empty() ? nullptr : FindPart(ResolvePath(dictionary, source));
+    maps_.push_back(MakeRef<CResourceMap>(dictionary, part));
 }
 
 SMarkup CResourceStack::Find(std::u16string_view key) const

@@ -6,6 +6,7 @@
 #include "xps/package/Resources.h"
 
 #include <map>
+#include <memory>
 #include <vector>
 
 namespace QV::XPS {
@@ -27,24 +28,26 @@ XML::Node* FindPropertyElement(const XML::Node& element, std::u16string_view pro
 /// What one dictionary defines, with what it takes from another part.
 class CResourceMap final : public CRefCounter<IRefObject> {
 public:
-    CResourceMap(CResources& resources, SMarkup dictionary);
+    /// `part` is null for a dictionary that stands for itself.
+    CResourceMap(SMarkup dictionary, const ISmartPtr<CResourceMap>& part);
     SMarkup Find(std::u16string_view key) const;
 
 private:
-    void Add(const XML::Node& dictionary, const std::string& folder);
-
-    /// Of the inline dictionary and of the part.
-    std::string folder_, part_folder_;
-    std::map<std::u16string_view, SMarkup> entries_;
+    std::string folder_;
+    std::map<std::u16string_view, XML::Node*> entries_;
+    ISmartPtr<CResourceMap> part_;
 };
 
-/// Copies share the dictionaries.
+/// Copies share the dictionaries. Thousands of canvases may name the same part, which is read once.
 class CResourceStack {
 public:
-    explicit CResourceStack(CResources& resources) : resources_(&resources) {}
+    explicit CResourceStack(CResources& resources)
+        : resources_(&resources),
+          parts_(std::make_shared<std::map<std::string, ISmartPtr<CResourceMap>>>())
+    {}
 
     CResources& GetResources() const { return *resources_; }
-    void Push(SMarkup dictionary) { maps_.push_back(MakeRef<CResourceMap>(*resources_, dictionary)); }
+    void Push(SMarkup dictionary);
     void Pop() { maps_.pop_back(); }
     std::size_t GetDepth() const { return maps_.size(); }
 
@@ -64,8 +67,12 @@ public:
     }
 
 private:
+    ISmartPtr<CResourceMap> FindPart(const std::string& name);
+
     CResources* resources_;
     std::vector<ISmartPtr<CResourceMap>> maps_;
+    /// By name; null for those that can't be read.
+    std::shared_ptr<std::map<std::string, ISmartPtr<CResourceMap>>> parts_;
 };
 
 } // namespace QV::XPS

@@ -4,6 +4,7 @@
 #include "base/Unicode.h"
 #include "codecs/packages/OpcRelationships.h"
 #include "fonts/matching/SystemFaces.h"
+#include "platform/Log.h"
 #include "system/Random.h"
 #include "xps/Limits.h"
 #include "xps/PackageEx.h"
@@ -110,7 +111,13 @@ ISmartPtr<CColorTransformer> CResources::GetColorTransformer(std::string_view na
     if (const auto found = transformers_.find(name); found != transformers_.end()) return found->second;
     const ISmartPtr<OPC::Part> part = package_.GetPart(name);
     ISmartPtr<CColorTransformer>& made = transformers_[std::string(name)];
-    if (part && !part->IsXml()) made = MakeRef<CColorTransformer>(part->ReadData(), std::string(name));
+    if (!part || part->IsXml()) return made;
+    try {
+        made = MakeRef<CColorTransformer>(part->ReadData(), std::string(name));
+    } catch (const CException& error) {
+        if (error.GetCode() != Error::InvalidFormat) throw;
+        Log::WriteLine(1, "XPS colour profile can't be read");
+    }
     return made;
 }
 
@@ -123,7 +130,15 @@ XML::Node* CResources::GetDictionaryRoot(std::string_view name)
         if (!part) return nullptr;
         found = dictionaries_.emplace(std::string(name), part).first;
     }
-    return found->second->GetXmlDocument()->GetRoot();
+    try {
+        return found->second ? found->second->GetXmlDocument()->GetRoot() : nullptr;
+    } catch (const CException& error) {
+        if (error.GetCode() != Error::InvalidFormat) throw;
+        // Pages show the rest; nobody tries the same part again.
+        found->second = nullptr;
+        Log::WriteLine(1, "XPS dictionary can't be read");
+        return nullptr;
+    }
 }
 
 ISmartPtr<IBitmapDataEx> CResources::GetPixels(std::string_view name, std::string_view profile)
@@ -179,6 +194,8 @@ ISmartPtr<IImageEx> CResources::AddImage(const StreamPtr& data, ImageContainer k
         name.empty() ? MakePartName("Resources/image_#." + std::string(image.extension)) : std::string(DropSlash(name));
     const ISmartPtr<OPC::Part> part = package_.CreatePart(own, data, kind == ImageContainer::TIFF);
     package_.SetPartType(own, image.type);
+    // An earlier picture may have had that name.
+    std::erase_if(pixels_, [&](const auto& kept) { return kept.first.starts_with(own + "\n"); });
     return images_[own] = MakeRef<CXPSImage>(part, own);
 }
 

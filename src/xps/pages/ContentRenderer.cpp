@@ -71,9 +71,9 @@ void CContentRenderer::OnCanvas(SMarkup canvas)
 {
     SCanvas inner{ReadOpacity(canvas), canvases_.back().is_aliased};
     if (canvas.Has(u"RenderOptions.EdgeMode")) inner.is_aliased = canvas.Get(u"RenderOptions.EdgeMode") == u"Aliased";
-    UseTransform();
-    inner.pushed = Push(canvas, nullptr);
     canvases_.push_back(inner);
+    UseTransform();
+    canvases_.back().pushed = Push(canvas, nullptr);
     target_.GetState().is_aliased = inner.is_aliased;
 }
 

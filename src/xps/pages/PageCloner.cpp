@@ -79,9 +79,13 @@ void CPageCloner::RewriteElement(XML::Node& element, const SPlace& place)
     if (name == u"ImageBrush") {
         const std::u16string_view source = element.GetAttributeValue(u"ImageSource");
         if (const auto converted = ParseColorConvertedBitmap(source)) {
-            const std::u16string profile(converted->profile);
-            RewriteName(element, u"ImageSource", converted->image, place);
-            RewriteName(element, u"ImageSource", profile, place);
+            const std::u16string image(converted->image), profile(converted->profile);
+            // The picture still shows without its profile.
+            if (!place.source.GetPackage().PartExists(place.source.ResolvePartName(place.source_folder, profile)))
+                element.SetAttribute(u"ImageSource", image);
+            else
+                RewriteName(element, u"ImageSource", profile, place);
+            RewriteName(element, u"ImageSource", image, place);
         } else {
             RewriteName(element, u"ImageSource", source, place);
         }

@@ -1,5 +1,6 @@
 #include "xps/signatures/Verification.h"
 
+#include "base/Ascii.h"
 #include "base/Unicode.h"
 #include "xps/Limits.h"
 #include "xps/signatures/Canonical.h"
@@ -10,6 +11,8 @@ namespace QV::XPS {
 namespace {
 
 using Markup = CSignatureMarkup;
+
+constexpr std::u16string_view TypeMark = u"?ContentType=";
 
 class CVerifier {
 public:
@@ -78,10 +81,15 @@ std::optional<SRelationshipsFilter> CVerifier::ReadFilter(XML::Node& transforms)
 bool CVerifier::VerifyPart(XML::Node& reference)
 {
     const std::u16string_view uri = reference.GetAttributeValue(u"URI");
-    const std::size_t type = uri.find(u"?ContentType=");
+    const std::size_t type = uri.find(TypeMark);
     const std::uint32_t variant = Markup::GetMethod(&reference, u"DigestMethod");
     if (!uri.starts_with(u'/') || type == uri.npos || !variant) return false;
     const std::string name = OPC::ResolvePartName(parts_, "/", ToUtf8(uri.substr(0, type)));
+    // The same bytes show something else when they count as another kind of part.
+    const std::string signed_type = ToUtf8(uri.substr(type + TypeMark.size()));
+    if (parts_.PartExists(name) &&
+        Ascii::ToLower(parts_.GetContentType(name).value_or("")) != Ascii::ToLower(signed_type))
+        return false;
     // Each part once: nobody signs one twice, but a small file could keep us busy for hours.
     if (!verified_.insert(name).second) return false;
     const std::string expected = Markup::GetBytes(&reference, u"DigestValue");

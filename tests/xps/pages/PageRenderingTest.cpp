@@ -119,6 +119,26 @@ TEST(XPSRendering, VisualsThatShowThemselvesEnd)
     EXPECT_EQ(page.At(15, 15), "00F");
 }
 
+TEST(XPSRendering, DictionariesInPartsAreReadOnceAndMayBeBroken)
+{
+    std::string good = "<ResourceDictionary xmlns:x='x'>";
+    for (int index = 0; index < 20000; ++index)
+        good += "<SolidColorBrush x:Key='c" + std::to_string(index) + "' Color='#00FF00'/>";
+    const auto make_canvas = [](const std::string& part, const std::string& fill) {
+        return "<Canvas><Canvas.Resources><ResourceDictionary Source='/" + part +
+               "'/></Canvas.Resources><Path Data='M0,0 H50 V50 H0 Z' Fill='" + fill + "'/></Canvas>";
+    };
+    std::string page;
+    // For each canvas anew, this would take minutes.
+    for (int index = 0; index < 5000; ++index) page += make_canvas("good.dict", "{StaticResource c19999}");
+    CPackageWriter writer;
+    writer.AddPart("good.dict", std::string(ContentType::Dictionary), good + "</ResourceDictionary>");
+    writer.AddPart("cut.dict", std::string(ContentType::Dictionary), good);
+    const auto package = Load(writer.Write({page, make_canvas("cut.dict", "#0000FF")}));
+    EXPECT_EQ(CShownPage(*GetPage(*package, 0)).At(20, 20), "0F0");
+    EXPECT_EQ(CShownPage(*GetPage(*package, 1)).At(20, 20), "00F");
+}
+
 TEST(XPSRendering, TextIsReadWhereItStands)
 {
     const auto package =

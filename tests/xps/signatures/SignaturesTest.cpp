@@ -131,6 +131,8 @@ TEST(XPSSignatures, NobodyChangesWhatWasSigned)
         {"a second object", Replacing("signX000.psdsxs", "<Object ", "<Object Id=\"idPackageObject\"/><Object ")},
         {"an unknown transform", Replacing("signX000.psdsxs", "RelationshipTransform", "SomethingElse")},
         {"no list", Replacing("signX000.psdsxs", "<Manifest>", "<Manifest/><Manifest>")},
+        {"another kind of part",
+         [](OPC::Package& parts) { parts.SetContentType("D/Pages/1.fpage", "application/octet-stream", false); }},
         {"another method", Replacing("signX000.psdsxs", "rsa-sha256", "rsa-sha1")},
     };
     EXPECT_EQ(GetFirstStatus(*LoadWithChange(file, [](OPC::Package&) {})), SignatureStatus::Valid);
