@@ -54,7 +54,7 @@ private:
 
 void CXPStoXPSCombiner::CopyOutline()
 {
-    CDocStructure* from = source_->GetStructure(false);
+    CDocStructure* from = source_->FindStructure();
     if (!from || !from->GetOutline({})) return;
     std::vector<SOutlineEntry> entries;
     ListEntries(*from->GetOwnOutline(), 1, *cloner_, *from, target_->GetStructure(true)->GetFolder(), entries);

@@ -168,6 +168,15 @@ CSignatureSpots& CDocument::GetSpots()
     return *spots_;
 }
 
+CDocStructure* CDocument::FindStructure()
+{
+    if (structure_) return structure_.get();
+    const std::u16string_view type = GetNamespace(GetOwner().GetFormat(), Word::DocumentStructure);
+    if (const ISmartPtr<OPC::XmlPart> part = FindReadablePart(GetOwner().GetOPCPackage(), GetPartName(), type))
+        structure_ = std::make_unique<CDocStructure>(*this, part);
+    return structure_.get();
+}
+
 CDocStructure* CDocument::GetStructure(bool create)
 {
     if (structure_) return structure_.get();
@@ -244,7 +253,9 @@ ISmartPtr<Graphics::IBitmapDataEx> CDocument::RenderPages(const CColorValue& bac
 
 void CDocument::CheckPages() const
 {
-    for (const SEntry& entry : pages_) entry.page->GetXmlPart();
+    for (const SEntry& entry : pages_)
+        if (const ISmartPtr<OPC::RelsPart> relationships = entry.page->GetXmlPart()->GetRelsPart(false))
+            relationships->GetXmlDocument();
 }
 
 void CDocument::ConvertFormat(Format format)
@@ -255,7 +266,7 @@ void CDocument::ConvertFormat(Format format)
              {Word::PrintTicket, Word::RestrictedFont, Word::DocumentStructure, Word::SignatureDefinitions})
             relationships->ReplaceType(GetOtherNamespace(format, word), GetNamespace(format, word));
     GetSpots().ConvertFormat(format);
-    if (CDocStructure* structure = GetStructure(false)) structure->ConvertFlavour(format);
+    if (CDocStructure* structure = FindStructure()) structure->ConvertFlavour(format);
     for (const SEntry& entry : pages_) {
         RelativizeAttribute(*entry.reference, u"Source", GetFolder(part_->GetName()));
         entry.page->ConvertFlavour(format);

@@ -63,8 +63,10 @@ public:
     const ISmartPtr<OPC::XmlPart>& GetPart() const { return part_; }
     CNamedDests& GetNames();
     CSignatureSpots& GetSpots();
-    /// Null for one that isn't there, or can't be read, unless it is to be created.
+    /// Null when there is none, unless it is to be created. Code 0x4005 for one that is missing or empty.
     CDocStructure* GetStructure(bool create);
+    /// Null also for one that can't be read.
+    CDocStructure* FindStructure();
     const ISmartPtr<CPage>& GetOwnPage(std::uint32_t index) const;
     /// The element that stands for a page in the list.
     XML::Node& GetPageContentNode(std::uint32_t index) const;

@@ -256,7 +256,9 @@ SLinkTarget CPackage::ResolveLinkUri(std::u16string_view uri, std::string_view f
         return true;
     };
     const CDocuments& documents = GetDocuments();
-    const std::string name = mark ? resources_->ResolvePartName(folder, uri.substr(0, mark)) : std::string();
+    std::string name = mark ? resources_->ResolvePartName(folder, uri.substr(0, mark)) : std::string();
+    // Some count their documents from another folder: the name of the place is still right.
+    if (!parts_->PartExists(name)) name.clear();
     if (name.empty() && own && try_document(*own)) return target;
     if (const ISmartPtr<IDocumentEx> document = name.empty() ? nullptr : documents.FindDocument(name))
         return try_document(*document) ? target : SLinkTarget();
@@ -320,7 +322,7 @@ ICoreProperties* CPackage::GetCoreProperties()
     const ISmartPtr<OPC::RelsPart> relationships = parts_->GetRelsPart({}, false);
     const std::u16string_view type = FindPropertiesType(relationships.Get());
     if (type.empty()) return nullptr;
-    const ISmartPtr<OPC::XmlPart> part = parts_->OpenXmlPart(relationships->GetPartByType(type));
+    const ISmartPtr<OPC::XmlPart> part = FindReadablePart(*parts_, {}, type);
     if (part) properties_ = std::make_unique<CCoreProps>(part);
     return properties_.get();
 }

@@ -1,6 +1,7 @@
 #include "xps/TestPackages.h"
 
 #include "xps/Navigation.h"
+#include "xps/NotesEx.h"
 
 using namespace QV;
 using namespace QV::XPS;
@@ -83,6 +84,22 @@ TEST(XPSPackage, AFailedLoadChangesNothing)
     EXPECT_EQ(package->GetPageCount(), 2u);
 }
 
+TEST(XPSPackage, WhatPagesCanDoWithoutMayBeDamaged)
+{
+    CPackageWriter writer;
+    writer.AddPart("Notes.xml", "application/vnd.ms-package.annotations+xml", "<anc:Annotations");
+    const auto package = Load(writer.Write({"<Path Data='M0,0 H9'/>"}, "<OutlineEntry"));
+    package->GetOPCPackage()
+        .GetRelsPart("Seq.fdseq", true)
+        ->SetRelationship(u"http://schemas.microsoft.com/xps/2005/06/annotations", u"/Notes.xml");
+    package->ConvertFormat(Format::OpenXPS);
+    const auto saved = Load(Save(*package));
+    EXPECT_EQ(saved->GetPageCount(), 1u);
+    EXPECT_EQ(saved->GetAnnotations().GetCount(), 0u);
+    saved->GetAnnotations().CreateAnnotation(0, NoteKind::Text);
+    EXPECT_EQ(Load(Save(*saved))->GetAnnotations().GetCount(), 1u);
+}
+
 TEST(XPSPackage, SpeaksTheOtherLanguageAndComesBack)
 {
     const char* page = "<Canvas><Canvas.Resources><ResourceDictionary/></Canvas.Resources>"
@@ -116,7 +133,8 @@ TEST(XPSPackage, LinksLeadByNameByNumberAndThroughTheSequence)
         {u"../Doc.fdoc#2", 1},
         {u"#3", -1},
         {u"#elsewhere", -1},
-        {u"Doc.fdoc#there", -1},
+        {u"Doc.fdoc#there", 1},
+        {u"Doc.fdoc#gone", -1},
         {u"../Doc.fdoc", -1},
         {u"#99999999999", -1},
     };

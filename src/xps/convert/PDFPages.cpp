@@ -86,7 +86,7 @@ CRCOutline& CPagesForPDF::GetOutline()
 {
     if (outline_) return *outline_;
     outline_ = MakeRef<CRCOutline>(u"");
-    CDocStructure* structure = document_->GetStructure(false);
+    CDocStructure* structure = document_->FindStructure();
     if (structure && structure->GetOutline({})) CopyOutline(*structure->GetOwnOutline(), *outline_);
     outline_->RemoveEmptyItems();
     return *outline_;

@@ -15,12 +15,8 @@ constexpr std::u16string_view notes_relationship = u"http://schemas.microsoft.co
 
 CAnnots::CAnnots(CPackage& package) : package_(package)
 {
-    OPC::Package& parts = package.GetOPCPackage();
-    const ISmartPtr<OPC::RelsPart> relationships = parts.GetRelsPart(package.GetDocuments().GetPartName(), false);
-    const std::string name = relationships ? relationships->GetPartByType(notes_relationship) : std::string();
-    part_ = name.empty() ? nullptr : parts.OpenXmlPart(name);
+    part_ = FindReadablePart(package.GetOPCPackage(), package.GetDocuments().GetPartName(), notes_relationship);
     XML::Node* root = part_ ? part_->GetXmlDocument()->GetRoot() : nullptr;
-    if (!root) part_ = nullptr;
     for (XML::Node* child = root ? root->GetFirstChild() : nullptr; child; child = child->GetNextSibling()) {
         if (child->GetType() != XML::NodeType::Element) continue;
         const CNoteMarkup markup(part_, *child);

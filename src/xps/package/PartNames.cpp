@@ -2,6 +2,7 @@
 
 #include "base/Unicode.h"
 #include "codecs/packages/OpcRelationships.h"
+#include "platform/Log.h"
 #include "platform/xml/XmlFunctions.h"
 
 namespace QV::XPS {
@@ -23,6 +24,20 @@ std::u16string MakeRelativePath(std::string_view part_name, std::string_view fol
     for (const char character : folder.substr(common))
         if (character == '/') path += "../";
     return FromUtf8(path.append(part_name.substr(common)));
+}
+
+ISmartPtr<OPC::XmlPart> FindReadablePart(OPC::Package& parts, std::string_view source, std::u16string_view type)
+{
+    try {
+        const ISmartPtr<OPC::RelsPart> relationships = parts.GetRelsPart(source, false);
+        const std::string name = relationships ? relationships->GetPartByType(type) : std::string();
+        const ISmartPtr<OPC::XmlPart> part = name.empty() ? nullptr : parts.OpenXmlPart(name);
+        return part && part->GetXmlDocument()->GetRoot() ? part : nullptr;
+    } catch (const CException& error) {
+        if (error.GetCode() != Error::InvalidFormat) throw;
+        Log::WriteLine(1, "XPS part can't be read: ", type);
+        return nullptr;
+    }
 }
 
 bool IsPartReferred(OPC::Package& parts, std::string_view part_name)

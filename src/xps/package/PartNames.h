@@ -26,6 +26,10 @@ inline std::string_view GetFolder(std::string_view part_name)
 /// How a part in that folder names another one: "../Resources/a.png".
 std::u16string MakeRelativePath(std::string_view part_name, std::string_view folder);
 
+/// The part that a relationship of this type leads to. Null when there is none, or what is there can't be read: for
+/// what pages show just as well without.
+ISmartPtr<OPC::XmlPart> FindReadablePart(OPC::Package& parts, std::string_view source, std::u16string_view type);
+
 /// Whether any relationship leads to a part.
 bool IsPartReferred(OPC::Package& parts, std::string_view part_name);
 

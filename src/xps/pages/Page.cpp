@@ -150,6 +150,7 @@ void CPage::SetLanguage(std::u16string_view language)
 /// Story fragments and dictionaries, which speak the page's language.
 static void ConvertPart(OPC::XmlPart& part, std::string_view type, Format format)
 {
+    if (type != ContentType::StoryFragments && type != ContentType::Dictionary) return;
     XML::Node* root = part.GetXmlDocument()->GetRoot();
     if (!root) return;
     if (type == ContentType::StoryFragments)
@@ -166,9 +167,16 @@ void CPage::ConvertFlavour(Format format)
     if (!relationships) return;
     for (const Word word : {Word::RequiredResource, Word::PrintTicket, Word::StoryFragments})
         relationships->ReplaceType(GetOtherNamespace(format, word), GetNamespace(format, word));
-    for (const std::string& name : relationships->ListParts())
-        if (const ISmartPtr<OPC::XmlPart> resource = parts.GetXmlPart(name))
+    for (const std::string& name : relationships->ListParts()) {
+        const ISmartPtr<OPC::XmlPart> resource = parts.GetXmlPart(name);
+        if (!resource) continue;
+        try {
             ConvertPart(*resource, parts.GetContentType(name).value_or(std::string()), format);
+        } catch (const CException& error) {
+            // What nobody can read stays as it is.
+            if (error.GetCode() != Error::InvalidFormat) throw;
+        }
+    }
 }
 
 qv_matrix CPage::GetDisplayMatrix(double zoom, std::int32_t rotation, double x, double y, double dots_per_inch)

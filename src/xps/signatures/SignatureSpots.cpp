@@ -92,13 +92,9 @@ void CSignatureSpot::RemoveSpotLocation()
 
 CSignatureSpots::CSignatureSpots(CDocument& document) : document_(document)
 {
-    OPC::Package& parts = document.GetOwner().GetOPCPackage();
-    const ISmartPtr<OPC::RelsPart> relationships = parts.GetRelsPart(document.GetPartName(), false);
-    const std::u16string_view type = GetNamespace(document.GetOwner().GetFormat(), Word::SignatureDefinitions);
-    const std::string name = relationships ? relationships->GetPartByType(type) : std::string();
-    part_ = name.empty() ? nullptr : parts.OpenXmlPart(name);
+    part_ = FindReadablePart(document.GetOwner().GetOPCPackage(), document.GetPartName(),
+                             GetNamespace(document.GetOwner().GetFormat(), Word::SignatureDefinitions));
     XML::Node* root = part_ ? part_->GetXmlDocument()->GetRoot() : nullptr;
-    if (!root) part_ = nullptr;
     for (XML::Node* child = root ? root->GetFirstChild() : nullptr; child; child = child->GetNextSibling())
         if (child->GetType() == XML::NodeType::Element)
             spots_.push_back(MakeRef<CSignatureSpot>(document, part_, *child));
