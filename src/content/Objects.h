@@ -265,7 +265,7 @@ constexpr std::uint32_t TopmostFirst = 0x10;
 constexpr std::uint32_t Inside = 0x20;
 /// Those with `ObjectFlag::Hidden`, too.
 constexpr std::uint32_t HiddenToo = 0x40;
-/// Text is hit on its letters only, a single straight line only near the line.
+/// Text is hit on its letters only, a single straight line and a path without a fill only near the line.
 constexpr std::uint32_t Letters = 0x80;
 constexpr std::uint32_t Lines = 0x100;
 } // namespace FindOption

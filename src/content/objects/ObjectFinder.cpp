@@ -3,6 +3,7 @@
 #include "content/Limits.h"
 #include "content/objects/RichGroup.h"
 #include "content/objects/ShapeBase.h"
+#include "graphics/shapes/PathHelper.h"
 #include "platform/graphics/GeometryFunctions.h"
 
 namespace QV::Content {
@@ -159,21 +160,47 @@ static CBaseShape* GetShape(CBaseObject& object)
     return object.GetObjectType() == ObjectType::Group ? static_cast<CRichGroup&>(object).GetShapeObject() : nullptr;
 }
 
+static Drawing::GeometryPtr MakeGeometry(const CPath& path)
+{
+    const Graphics::PathHelperPtr helper = Graphics::CreatePathHelper();
+    path.Draw(*helper);
+    return helper->GetGeometry();
+}
+
+/// Whether the object's clip leaves a point of its own space out.
+static bool IsClippedAway(const CBaseObject& object, const qv_point& point)
+{
+    const CPath* clip = object.GetLook().clip;
+    const qv_matrix inner = object.GetInnerMatrix();
+    return clip && inner.IsInvertible() &&
+           !Drawing::FillContainsPoint(*MakeGeometry(*clip), point.Transformed(inner.GetInverse()));
+}
+
+bool CObjectFinder::IsOnLine(const CRichVector& object, const qv_matrix& matrix) const
+{
+    const CRichVector::Paint& paint = object.GetPaint();
+    const double pen = paint.pen ? matrix.TransformLength(paint.pen->GetWidth()) : 0;
+    const Drawing::GeometryPtr outline = MakeGeometry(*paint.path)->Transformed(matrix);
+    return Drawing::StrokeContainsPoint(*outline, pen + 2 * tolerance_, {}, point_);
+}
+
 bool CObjectFinder::IsHitByPoint(CBaseObject& object, const Level& level) const
 {
     const qv_matrix inverse = object.GetOwnMatrix().GetInverse();
     const qv_point point = level.area.p0.Transformed(inverse);
+    if (IsClippedAway(object, point)) return false;
     if (HasOption(FindOption::Letters) && object.GetObjectType() == ObjectType::Text) {
         const auto letters = static_cast<IRichText&>(object.GetInterface()).CreateTextRegion();
         if (letters) return Graphics::CRegion(letters->GetQuads()).Contains(point.x, point.y);
     }
     if (HasOption(FindOption::Lines) && object.GetObjectType() == ObjectType::Vector) {
-        const CPath* path = static_cast<CRichVector&>(object).GetPaint().path;
+        const auto& vector = static_cast<CRichVector&>(object);
+        const CRichVector::Paint& paint = vector.GetPaint();
+        const qv_matrix matrix = object.GetOwnMatrix() * level.matrix;
         qv_point from, to;
-        if (path && path->IsSingleLine(from, to)) {
-            const qv_matrix matrix = object.GetOwnMatrix() * level.matrix;
+        if (paint.path && paint.path->IsSingleLine(from, to))
             return Graphics::IsPointNearSegment(from.Transformed(matrix), to.Transformed(matrix), point_, tolerance_);
-        }
+        if (paint.path && !paint.fill) return IsOnLine(vector, matrix);
     }
     if (CBaseShape* shape = GetShape(object))
         return shape->HitTest({}, point, (inverse * level.matrix.GetInverse()).TransformLength(tolerance_));

@@ -2,6 +2,7 @@
 #pragma once
 
 #include "content/objects/RichTrunk.h"
+#include "content/objects/RichVector.h"
 
 namespace QV::Content {
 
@@ -52,6 +53,8 @@ private:
 
     bool IsHit(CBaseObject& object, const Level& level) const;
     bool IsHitByPoint(CBaseObject& object, const Level& level) const;
+    /// `matrix` leads from the object to the view of the root content.
+    bool IsOnLine(const CRichVector& object, const qv_matrix& matrix) const;
     bool IsHitByRect(CBaseObject& object, const Level& level) const;
 
     ISmartPtr<CRichContent> content_;

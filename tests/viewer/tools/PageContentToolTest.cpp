@@ -88,6 +88,26 @@ TEST_F(ContentTool, LooksAreNoEdits)
     EXPECT_FALSE(document->GetProperties().IsModified());
 }
 
+TEST_F(ContentTool, ClicksMeanWhatIsSeen)
+{
+    // Over the text a picture that a clip cuts down to a stripe, by itself and in a group, and a frame.
+    ShowTool("", "BT /F1 30 Tf 50 700 Td (One word) Tj ET q 60 500 100 60 re W n 0 0 1 rg 0 0 600 800 re f Q "
+                 "q 60 400 100 60 re W n 1 0 0 rg 0 0 600 800 re f 0 1 0 rg 0 0 600 790 re f Q 20 20 500 760 re S");
+    tool->SetOptions(tool->GetOptions() | SelectOption::InsideGroups);
+    using Kind = QV::Content::ObjectType;
+    const auto get_type = [&](const qv_point& point) {
+        tool->ClearSelection(false);
+        Click(point);
+        return tool->GetSelectionCount() == 1 ? tool->GetSelected(0)->GetObject()->GetType() : Kind::Point;
+    };
+    EXPECT_EQ(get_type({60, 710}), Kind::Text);
+    EXPECT_EQ(get_type({100, 530}), Kind::Vector);
+    EXPECT_EQ(get_type({300, 300}), Kind::Point) << "nothing shows there";
+    EXPECT_EQ(get_type({100, 430}), Kind::Vector);
+    EXPECT_EQ(get_type({300, 300}), Kind::Point);
+    EXPECT_EQ(get_type({20, 300}), Kind::Vector) << "the frame's line";
+}
+
 TEST_F(ContentTool, SeveralAreSelectedByAFrame)
 {
     ShowTool("");
