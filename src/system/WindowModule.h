@@ -60,6 +60,8 @@ public:
     /// What was typed, after the key that completed it.
     virtual void OnText(std::u16string_view text) = 0;
     virtual void OnFocus(bool has_focus) = 0;
+    /// The keyboard has come from the host's other controls by Tab, or backwards by Shift and Tab.
+    virtual void OnEnteredByTab(bool backwards) = 0;
     virtual void OnGesture(const Gesture& gesture) = 0;
     /// The window is gone, and so is its object after this call.
     virtual void OnDestroyed() = 0;
@@ -123,7 +125,7 @@ struct WindowPlace {
 
 struct WindowModule {
     static constexpr const char* Name = "window";
-    static constexpr std::uint32_t Version = 1;
+    static constexpr std::uint32_t Version = 2;
 
     std::uint32_t version;
     /// Null when there is no such parent, or no screen.

@@ -42,7 +42,31 @@ bool CSelectionIndexes::IsOneLine(const qv_point& point1, const qv_point& point2
     });
 }
 
-/// The first character under the point, else the next one on its line, else the nearest one whose middle lies below it.
+/// The character behind this one, or with step -1 before it, that has a place.
+std::int32_t CSelectionIndexes::GetNeighbour(std::int32_t index, std::int32_t step) const
+{
+    const auto count = std::int32_t(boxes_.size());
+    for (index += step; index >= 0 && index < count; index += step)
+        if (!boxes_[std::size_t(index)].IsEmpty()) return index;
+    return None;
+}
+
+/// The first and the last of the characters around this one that stand beside it. Columns have lines of their own.
+std::pair<std::int32_t, std::int32_t> CSelectionIndexes::GetLine(std::int32_t index) const
+{
+    const qv_point middle = boxes_[std::size_t(index)].GetCenter();
+    const auto go = [&](std::int32_t step) {
+        std::int32_t end = index;
+        for (std::int32_t next = index; next != None && IsBeside(boxes_[std::size_t(next)], middle);
+             next = GetNeighbour(next, step))
+            end = next;
+        return end;
+    };
+    return {go(-1), go(1)};
+}
+
+/// The first character under the point, else the next one on its line. A point above all lines means the beginning of
+/// the first one, and one between two lines the next character of the lower one.
 std::int32_t CSelectionIndexes::FindStart(const qv_point& point, double slack) const
 {
     std::int32_t nearest = None, beside = None, within_slack = None;
@@ -61,11 +85,17 @@ std::int32_t CSelectionIndexes::FindStart(const qv_point& point, double slack) c
         least = below;
     }
     if (within_slack != None) return within_slack;
-    return beside != None ? beside : nearest;
+    if (beside != None || nearest == None) return beside;
+    const auto [first, last] = GetLine(nearest);
+    const std::int32_t before = GetNeighbour(first, -1);
+    if (before == None || boxes_[std::size_t(before)].y > boxes_[std::size_t(first)].y) return first;
+    std::int32_t start = first;
+    while (start != last && boxes_[std::size_t(start)].GetMaxX() <= point.x) start = GetNeighbour(start, 1);
+    return start;
 }
 
-/// The last character under the point, else the one before it on its line, else of those up to the last one that ends
-/// above it the one that ends nearest.
+/// The last character under the point, else the one before it on its line. A point below all lines means the end of the
+/// last one, and one between two lines the character before it in the upper one.
 std::int32_t CSelectionIndexes::FindEnd(const qv_point& point, double slack) const
 {
     std::int32_t nearest = None, beside = None, within_slack = None;
@@ -78,14 +108,25 @@ std::int32_t CSelectionIndexes::FindEnd(const qv_point& point, double slack) con
             within_slack = std::int32_t(index);
         const bool is_previous = slack > 0 && IsBeside(box, point) && box.x < point.x;
         if (is_previous && (beside == None || box.x > boxes_[std::size_t(beside)].x)) beside = std::int32_t(index);
-        if (nearest == None && box.GetMaxY() >= point.y) continue;
+        if (box.GetMaxY() >= point.y) continue;
         const double distance = (qv_point(box.GetCenter().x, box.GetMaxY()) - point).GetLength();
         if (nearest != None && distance >= least) continue;
         nearest = std::int32_t(index);
         least = distance;
     }
     if (within_slack != None) return within_slack;
-    return beside != None ? beside : nearest;
+    if (beside != None || nearest == None) return beside;
+    // That only tells the column: its last line may be shorter than the one before.
+    auto [first, last] = GetLine(nearest);
+    std::int32_t next = GetNeighbour(last, 1);
+    const auto goes_on = [&] { return next != None && boxes_[std::size_t(next)].y > boxes_[std::size_t(last)].y; };
+    while (goes_on() && boxes_[std::size_t(next)].GetMaxY() < point.y) {
+        std::tie(first, last) = GetLine(next);
+        next = GetNeighbour(last, 1);
+    }
+    if (!goes_on()) return last;
+    while (last != first && boxes_[std::size_t(last)].x >= point.x) last = GetNeighbour(last, -1);
+    return last;
 }
 
 bool CSelectionIndexes::SelectBetweenPoints(const qv_point& point1, const qv_point& point2, bool by_handle, Ends ends)

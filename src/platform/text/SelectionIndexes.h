@@ -42,6 +42,8 @@ public:
 
 private:
     bool IsOneLine(const qv_point& point1, const qv_point& point2) const;
+    std::pair<std::int32_t, std::int32_t> GetLine(std::int32_t index) const;
+    std::int32_t GetNeighbour(std::int32_t index, std::int32_t step) const;
     std::int32_t FindStart(const qv_point& point, double slack) const;
     std::int32_t FindEnd(const qv_point& point, double slack) const;
 

@@ -2,7 +2,7 @@
 #include "pdf/annots/marks/Marks.h"
 #include "pdf/content/annotations/AnnotInfo.h"
 #include "pdf/core/objects/DocObject.h"
-#include "pdf/forms/Fields.h"
+#include "pdf/forms/Forms.h"
 #include "pdf/navigation/actions/Actions.h"
 #include "platform/Log.h"
 #include "viewer/controllers/AnnotInteraction.h"
@@ -229,7 +229,9 @@ bool CAnnotInteraction::SendKey(std::uint32_t key, std::uint32_t flags)
     const bool is_tab = key == Key::Tab && flags & KeyFlag::Pressed;
     const bool is_in_field = config_.GetConfigPDF().GetWidgetFlag() && QueryInterface<IWidget>(annotation.Get());
     // Behind the last one it leaves the view: lists and buttons would keep it.
-    if (!is_tool_mode_ && is_tab && is_in_field) return FocusNextField(*annotation, flags & KeyFlag::Shift);
+    if (!is_tool_mode_ && is_tab && is_in_field) return FocusNextField(annotation.Get(), flags & KeyFlag::Shift);
+    const bool enters_form = config_.GetConfigPDF().GetWidgetFlag() && !GetFocusControl();
+    if (!is_tool_mode_ && is_tab && enters_form) return FocusNextField(nullptr, flags & KeyFlag::Shift);
     const auto* object = QueryInterface<IDocObject>(annotation.Get());
     // Nobody writes into what can't be seen.
     if (object && !CAnnotInfo(object->GetObject()).IsViewable(true)) return true;
@@ -243,9 +245,11 @@ bool CAnnotInteraction::SendKey(std::uint32_t key, std::uint32_t flags)
     return true;
 }
 
-bool CAnnotInteraction::FocusNextField(const IAnnot& focused, bool backwards)
+bool CAnnotInteraction::FocusNextField(const IAnnot* focused, bool backwards)
 {
-    std::int32_t page = canvas_.GetHighlightPage();
+    // Not every document without a form is short.
+    if (document_.GetFormFields()->GetFieldCount() == 0) return false;
+    std::int32_t page = focused ? canvas_.GetHighlightPage() : backwards ? -1 : canvas_.GetCurrentPage();
     if (!canvas_.HasPage(page)) page = backwards ? std::int32_t(canvas_.GetPageCount()) - 1 : 0;
     AnnotPtr next;
     for (; canvas_.HasPage(page); page += backwards ? -1 : 1) {
@@ -263,17 +267,18 @@ bool CAnnotInteraction::FocusNextField(const IAnnot& focused, bool backwards)
 }
 
 /// The next one that can be filled in, behind `from` if that is on the page.
-CAnnotInteraction::AnnotPtr CAnnotInteraction::FindField(std::int32_t page, const IAnnot& from, bool backwards) const
+CAnnotInteraction::AnnotPtr CAnnotInteraction::FindField(std::int32_t page, const IAnnot* from, bool backwards) const
 {
     const ISmartPtr<IPageEx> shown = document_.GetPages()->GetPage(std::uint32_t(page));
     const IArray* annotations = shown->GetDictionary().GetArray("Annots");
     const std::int32_t count = annotations ? std::int32_t(annotations->GetCount()) : 0;
-    const IDictionary* start = &QueryInterface<const IDocObject>(&from)->GetObject();
+    const IDictionary* start = from ? &QueryInterface<const IDocObject>(from)->GetObject() : nullptr;
     const std::int32_t step = backwards ? -1 : 1;
     const std::int32_t first = backwards ? count - 1 : 0;
     std::int32_t index = first;
-    while (index >= 0 && index < count && annotations->GetDictionary(std::uint32_t(index)) != start) index += step;
-    index = index >= 0 && index < count ? index + step : first;
+    while (start && index >= 0 && index < count && annotations->GetDictionary(std::uint32_t(index)) != start)
+        index += step;
+    index = start && index >= 0 && index < count ? index + step : first;
     for (; index >= 0 && index < count; index += step) {
         IDictionary* annotation = annotations->GetDictionary(std::uint32_t(index));
         if (!annotation) continue;

@@ -111,8 +111,9 @@ private:
     void OnHover(std::int32_t x, std::int32_t y);
     void ApplyNextTool();
     bool SendKey(std::uint32_t key, std::uint32_t flags);
-    bool FocusNextField(const PDF::IAnnot& focused, bool backwards);
-    AnnotPtr FindField(std::int32_t page, const PDF::IAnnot& from, bool backwards) const;
+    /// Without a focused one it begins with the page in view, or backwards with the last one.
+    bool FocusNextField(const PDF::IAnnot* focused, bool backwards);
+    AnnotPtr FindField(std::int32_t page, const PDF::IAnnot* from, bool backwards) const;
 
     void OnTimer() override;
     void VerifyLater(const ISmartPtr<PDF::ISignature>& signature);

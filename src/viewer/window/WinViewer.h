@@ -67,6 +67,7 @@ private:
     bool OnKey(const OS::KeyInput& input) override;
     void OnText(std::u16string_view text) override;
     void OnFocus(bool has_focus) override;
+    void OnEnteredByTab(bool backwards) override;
     void OnGesture(const OS::Gesture& gesture) override;
     void OnDestroyed() override;
 

@@ -208,6 +208,17 @@ void CWinViewer::OnFocus(bool has_focus)
     Run([&] { viewer_->SetFocused(has_focus); });
 }
 
+/// Fields stand in one row with the host's controls: it begins anew, wherever the last visit has ended.
+void CWinViewer::OnEnteredByTab(bool backwards)
+{
+    const ISmartPtr<CWinViewer> hold(this);
+    if (viewer_->GetToolKind() != ToolKind::None) return;
+    Run([&] {
+        if (canvas_.GetSelectedObject()) canvas_.SelectObject(nullptr, -1);
+        viewer_->OnKey(Key::Tab, KeyFlag::Pressed | (backwards ? KeyFlag::Shift : 0));
+    });
+}
+
 // Gestures
 
 void CWinViewer::OnGesture(const OS::Gesture& gesture)

@@ -76,6 +76,33 @@ TEST(InkEraser, CutsStrokesAtItsEdge)
     }
 }
 
+TEST(Selection, LinesCountBeforeLetters)
+{
+    // Two columns of two lines, each with a short last one: "abcd" "ef", "ghij" "kl".
+    qv_quad_list quads;
+    for (const double left : {0.0, 100.0})
+        for (int index = 0; index < 6; ++index)
+            quads.push_back(qv_quad({left + 10 * (index % 4), index < 4 ? 0.0 : 20.0, 10, 10}, true));
+    const CTextRegion text(u"abcdefghijkl", quads);
+    CSelectionIndexes selection;
+    selection.ExtractBounds(&text, nullptr);
+    const struct {
+        qv_point from, to;
+        std::int32_t start, end;
+    } cases[] = {
+        {{1, 5}, {38, 32}, 0, 6},     // below the short line, to its right
+        {{1, 5}, {2, 40}, 0, 6},      // and below its first letter
+        {{101, 5}, {138, 32}, 6, 12}, // in the other column
+        {{1, 5}, {25, 15}, 0, 3},     // between the lines
+        {{25, -10}, {15, 25}, 0, 6},  // above the first one
+    };
+    for (const auto& row : cases) {
+        selection.SelectBetweenPoints(row.from, row.to, false);
+        EXPECT_TRUE(selection.HasRange(row.start, row.end))
+            << row.to.x << " " << row.to.y << ": " << selection.GetStart() << " " << selection.GetEnd();
+    }
+}
+
 TEST(Selection, FollowsThePointer)
 {
     qv_quad_list quads;

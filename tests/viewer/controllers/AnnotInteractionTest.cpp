@@ -99,6 +99,22 @@ TEST_F(ViewerAnnots, EventsComeInOrder)
     EXPECT_FALSE(editor);
 }
 
+TEST_F(ViewerAnnots, TabEntersTheForm)
+{
+    viewer->OnKey(Key::Tab, KeyFlag::Pressed | KeyFlag::Shift);
+    EXPECT_EQ(TakeEvents(), "focus three, ");
+    viewer->GetCanvas().SelectObject(nullptr, -1);
+    viewer->GetCanvas().GoToPagePoint(0, {0, 0});
+    TakeEvents();
+    viewer->OnKey(Key::Tab, KeyFlag::Pressed);
+    EXPECT_EQ(TakeEvents(), "focus one, ");
+    viewer->GetCanvas().SelectObject(nullptr, -1);
+    viewer->GetCanvas().GoToPagePoint(1, {0, 0});
+    TakeEvents();
+    viewer->OnKey(Key::Tab, KeyFlag::Pressed);
+    EXPECT_EQ(TakeEvents(), "focus three, ") << "from the page in view on";
+}
+
 TEST_F(ViewerAnnots, UndoTakesBackWhatIsBeingTyped)
 {
     IUndoStack& steps = viewer->GetUndoStack();

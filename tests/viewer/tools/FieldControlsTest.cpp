@@ -330,6 +330,40 @@ TEST_F(FieldControls, CombosAreChosenFromOrTypedInto)
     EXPECT_EQ(editor->GetText(), u"Berlin");
 }
 
+TEST_F(FieldControls, OpenListsFollowKeysAndPointer)
+{
+    Open("/FT/Ch/Ff 131072/Opt[(A)(B)(C)(D)]/V(C)");
+    const auto field = Get<PDF::IFieldChoice>();
+    auto& combo = static_cast<IControlCombo&>(*control);
+    const auto get_marked = [&] {
+        std::string marked;
+        for (std::uint32_t index = 0; index < 4; ++index)
+            if (combo.GetDropList()->GetItem(index)->is_selected) marked += char('A' + index);
+        return marked;
+    };
+    Focus();
+    Press(Key::Down);
+    ASSERT_TRUE(combo.GetDropList());
+    EXPECT_EQ(get_marked(), "C");
+    Press(Key::Down);
+    EXPECT_EQ(get_marked(), "D");
+    Press(Key::Enter);
+    EXPECT_FALSE(combo.GetDropList());
+    EXPECT_EQ(field->GetSelectedIndex(), 3);
+    // What is chosen already.
+    Press(Key::Down);
+    Press(Key::Enter);
+    EXPECT_FALSE(combo.GetDropList());
+    EXPECT_EQ(field->GetSelectedIndex(), 3);
+
+    Press(Key::Down);
+    EXPECT_EQ(Click(50, 270, Pointer::LeftPress), InputResult::Changed) << "on the field itself";
+    EXPECT_FALSE(combo.GetDropList());
+    Press(Key::Down);
+    EXPECT_EQ(Click(250, 20, Pointer::LeftPress), InputResult::NotHandled) << "others need it";
+    EXPECT_FALSE(combo.GetDropList());
+}
+
 TEST_F(FieldControls, DaysArePickedFromACalendar)
 {
     // As tall as the calendar, and with the day's own grid below the press that opens it.

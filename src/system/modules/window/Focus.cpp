@@ -13,6 +13,9 @@ enum EmbedMessage : std::uint32_t {
     FocusPrevious = 7
 };
 
+/// What a `FocusIn` says of the way by which the keyboard came.
+enum EmbedDetail : std::uint32_t { FocusFirst = 1, FocusLast = 2 };
+
 /// Hosts and window managers nest their windows a few times at most.
 constexpr int DeepestNesting = 64;
 
@@ -119,6 +122,13 @@ bool CFocus::OnEmbedding(const xcb_client_message_event_t& event, bool& has_focu
     case FocusOut: has_focus = false; return true;
     default: return false;
     }
+}
+
+std::optional<bool> CFocus::GetTabDirection(const xcb_client_message_event_t& event)
+{
+    const std::uint32_t detail = event.data.data32[1] == FocusIn ? event.data.data32[2] : 0;
+    if (detail != FocusFirst && detail != FocusLast) return std::nullopt;
+    return detail == FocusLast;
 }
 
 void CFocus::LeaveByTab(bool backwards)

@@ -3,6 +3,8 @@
 
 #include "Connection.h"
 
+#include <optional>
+
 namespace QV::Windows {
 
 /// Some hosts speak the protocol for embedded windows: they are asked for the keys, pass them on, and say when. With
@@ -20,6 +22,8 @@ public:
 
     /// True when the message says something about the focus, which is in `has_focus` then.
     bool OnEmbedding(const xcb_client_message_event_t& event, bool& has_focus);
+    /// For a message about the focus that has come by Tab: whether that went backwards.
+    static std::optional<bool> GetTabDirection(const xcb_client_message_event_t& event);
     /// For a Tab that nobody has used.
     void LeaveByTab(bool backwards);
     bool IsEmbedded() const { return embedder_ != 0; }

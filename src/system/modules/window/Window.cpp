@@ -201,8 +201,10 @@ void CWindow::OnEvent(const xcb_generic_event_t& event)
     case XCB_CLIENT_MESSAGE: {
         const auto& message = As<xcb_client_message_event_t>(event);
         bool has_focus = false;
-        if (message.type == connection_.GetAtoms().embed && focus_.OnEmbedding(message, has_focus))
-            SetFocused(has_focus);
+        if (message.type != connection_.GetAtoms().embed || !focus_.OnEmbedding(message, has_focus)) return;
+        SetFocused(has_focus);
+        if (const std::optional<bool> backwards = CFocus::GetTabDirection(message))
+            Tell([&](OS::IWindowListener& listener) { listener.OnEnteredByTab(*backwards); });
         return;
     }
     default: return;

@@ -90,6 +90,7 @@ InputResult CComboField::ToggleList()
 {
     list_->SetVisible(!list_->IsVisible());
     PlaceChildren();
+    if (GetDropList()) list_->FocusChosenItem();
     return InputResult::Changed;
 }
 
@@ -117,8 +118,11 @@ InputResult CComboField::OnMouse(std::int32_t x, std::int32_t y, std::uint32_t f
     const qv_point point = qv_point(x, y).Transformed(turn_.GetInverse());
     const bool is_press = Pointer::GetKind(flags) == Pointer::LeftPress;
     const bool is_on_button = Part(ComboPart::DropZone).ContainsPoint(point);
-    if (GetDropList() && !(is_press && is_on_button))
+    if (GetDropList() && !(is_press && is_on_button)) {
         if (const auto answer = TakeAnswer(list_->OnMouse(x, y, flags))) return *answer;
+        // The press has closed the list, and mustn't open it again.
+        if (!GetDropList() && !line_ && Part(ComboPart::Box).ContainsPoint(point)) return InputResult::Changed;
+    }
     if (is_press && (is_on_button || (!line_ && Part(ComboPart::Text).ContainsPoint(point)))) return ToggleList();
     const InputResult result = GetEditBox() ? GetEditBox()->OnMouse(x, y, flags) : InputResult::NotHandled;
     const bool is_inside = Part(ComboPart::Box).ContainsPoint(point);

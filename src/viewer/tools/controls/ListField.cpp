@@ -125,11 +125,12 @@ qv_rect CListField::GetItemRect(std::uint32_t index) const
 std::optional<ListItem> CListField::GetItem(std::uint32_t index) const
 {
     if (index < top_ || index >= GetItemCount()) return {};
-    // Of a list with one choice only the pressed item looks chosen while the button is held.
-    const bool is_pressed = std::int32_t(index) == pressed_;
-    const bool counts = field_->IsMultiSelect() || pressed_ < 0;
+    // Of a list with one choice only the pressed item looks chosen while the button is held, and in one that drops down
+    // the one that would be chosen now.
+    const std::int32_t marked = drops_down_ ? focus_ : pressed_;
+    const bool counts = field_->IsMultiSelect() || marked < 0;
     return ListItem{GetItemRect(index), field_->GetOption(index, false).value_or(std::u16string()),
-                    is_pressed || (counts && field_->IsSelected(index))};
+                    std::int32_t(index) == marked || (counts && field_->IsSelected(index))};
 }
 
 std::int32_t CListField::FindItem(const qv_point& point) const
@@ -171,12 +172,20 @@ InputResult CListField::ChooseItem(std::int32_t index)
     }
     const bool was_selected = field_->IsSelected(item);
     field_->SetSelected(item, !field_->IsMultiSelect() || !was_selected);
-    if (field_->IsSelected(item) == was_selected) return InputResult::Handled;
-    is_modified_ = true;
+    const bool has_changed = field_->IsSelected(item) != was_selected;
+    // Who takes what is chosen already is done with the list, too.
+    if (!has_changed && !(drops_down_ && was_selected)) return InputResult::Handled;
+    is_modified_ |= has_changed;
     return drops_down_ ? InputResult::Finished : InputResult::Changed;
 }
 
 // Input
+
+void CListField::FocusChosenItem()
+{
+    focus_ = field_ ? field_->GetSelectedIndex() : -1;
+    if (focus_ >= 0) ShowItem(std::uint32_t(focus_));
+}
 
 InputResult CListField::MoveFocus(std::int32_t index)
 {
@@ -191,6 +200,8 @@ InputResult CListField::OnKey(std::uint32_t key, std::uint32_t flags)
     const InputResult unused = drops_down_ ? InputResult::NotHandled : InputResult::Handled;
     if (!(flags & KeyFlag::Pressed) || GetItemCount() == 0) return unused;
     if (key == Key::Escape && drops_down_) return InputResult::Finished;
+    // The pointer may have left the list.
+    if (focus_ < 0 && drops_down_) FocusChosenItem();
     if (focus_ < 0) {
         // Any key does this, Shift alone as well: nobody has scrolled.
         const bool was_scrolled = was_scrolled_;
@@ -220,6 +231,11 @@ CListField::Zone CListField::FindZone(const qv_point& point) const
 InputResult CListField::OnMouse(std::int32_t x, std::int32_t y, std::uint32_t flags)
 {
     const qv_point point = qv_point(x, y).Transformed(turn_.GetInverse());
+    if (drops_down_ && Pointer::GetKind(flags) == Pointer::LeftPress && FindZone(point) == Zone::Outside) {
+        // The press is meant for what lies there.
+        SetVisible(false);
+        return InputResult::NotHandled;
+    }
     const std::int32_t item = FindItem(point);
     const bool has_moved = std::exchange(focus_, item) != item;
     InputResult result = InputResult::NotHandled;
@@ -244,10 +260,6 @@ InputResult CListField::OnPress(const qv_point& point)
     top_at_press_ = top_;
     has_scrolled_ = false;
     pressed_ = FindItem(point);
-    if (drops_down_ && drag_zone_ == Zone::Outside) {
-        SetVisible(false);
-        return InputResult::Changed;
-    }
     return pressed_ >= 0 ? InputResult::Changed : InputResult::NotHandled;
 }
 

@@ -17,7 +17,8 @@ public:
     ControlKind GetControlKind() const override { return ControlKind::List; }
     bool IsVisible() const override { return drops_down_ ? is_visible_ : CWidgetControl::IsVisible(); }
     void SetFocus(bool focused, Viewer::IViewerEvents* events) override;
-    /// `Finished` when a list that drops down is to be closed.
+    /// `Finished` when a list that drops down is to be closed. A press beside such a list closes it at once, and isn't
+    /// used up.
     InputResult OnMouse(std::int32_t x, std::int32_t y, std::uint32_t flags) override;
     InputResult OnKey(std::uint32_t key, std::uint32_t flags) override;
     void Commit(bool force) override;
@@ -34,6 +35,8 @@ public:
 
     /// Below the box of a combo, or above it when there is more room. Both lie before the widget's matrix.
     void PlaceBeside(const qv_rect& box, const qv_matrix& matrix, const qv_rect& view, const ControlLook& look);
+    /// Keys start there. For a list that has just dropped down, and has its place.
+    void FocusChosenItem();
 
 private:
     void OnPlacementChanged() override;
