@@ -57,7 +57,13 @@ ISmartPtr<PDF::IPageEx> CToolHost::GetPage(const IToolState& tool) const
 static void AnswerContent(IToolPageContent& content)
 {
     const std::uint32_t activity = content.GetActivity();
-    if (activity == ToolActivity::Selected) content.SetUndoRecording(true);
+    if (activity == ToolActivity::Selected) {
+        content.SetUndoRecording(true);
+        content.SetMultiSelect(true);
+        // Most programs write their text into groups.
+        content.SetOptions(content.GetOptions() | SelectOption::InsideGroups | SelectOption::InsideComposites |
+                           SelectOption::Frames);
+    }
     if (activity == IToolPageContent::BesideText || activity == IToolPageContent::BesideShape)
         content.SetMode(ContentMode::Select);
     if (activity != IToolPageContent::DoubleClicked || content.GetSelectionCount() != 1) return;
@@ -76,6 +82,8 @@ std::string CToolHost::Answer(IToolState& tool)
         AnswerContent(*content);
         return {};
     }
+    if (auto* annotations = dynamic_cast<IToolAnnot*>(&tool); annotations && activity == ToolActivity::Selected)
+        annotations->SetMultiSelect(true);
     if (tool.GetPageIndex() < 0) return {};
     const auto make = [&](std::uint32_t type) { return GetPage(tool)->GetAnnots()->CreateItem(type); };
     if (auto* ink = dynamic_cast<IToolInk*>(&tool)) {
@@ -105,6 +113,34 @@ std::string CToolHost::Answer(IToolState& tool)
     if (auto* cropper = dynamic_cast<IToolCropper*>(&tool); cropper && activity == IToolCropper::Completed)
         Crop(*cropper);
     return {};
+}
+
+static bool DeleteObjects(IToolPageContent& tool)
+{
+    if (tool.GetMode() != ContentMode::Select) return false;
+    std::vector<ISmartPtr<QV::Content::IObjectTrunk>> selected;
+    for (std::uint32_t index = 0; index < tool.GetSelectionCount(); ++index)
+        selected.push_back(tool.GetSelected(index));
+    for (const auto& entry : selected) {
+        QV::Content::IRichObject* object = entry->GetObject();
+        if (object) object->GetCollection()->Remove(std::uint32_t(object->GetCollection()->IndexOf(*object)));
+    }
+    return !selected.empty();
+}
+
+bool CToolHost::DeleteSelected(IToolState& tool) const
+{
+    if (auto* content = dynamic_cast<IToolPageContent*>(&tool)) return DeleteObjects(*content);
+    const auto* chosen = dynamic_cast<IToolAnnot*>(&tool);
+    if (!chosen || chosen->GetSelectedCount() == 0) return false;
+    std::vector<ISmartPtr<IAnnot>> selected;
+    for (std::uint32_t index = 0; index < chosen->GetSelectedCount(); ++index)
+        selected.push_back(chosen->GetSelected(index));
+    const ISmartPtr<PDF::IAnnotsEx> annotations = GetPage(tool)->GetAnnots();
+    // Answers go with what they answer.
+    for (const auto& annotation : selected)
+        if (annotations->IndexOf(*annotation) >= 0) annotations->RemoveItem(*annotation);
+    return true;
 }
 
 /// Strokes of one page belong together.

@@ -29,6 +29,8 @@ public:
     void SetShape(std::uint32_t shape) { shape_ = shape; }
     /// What the user should know of it; mostly nothing.
     std::string Answer(QV::Viewer::IToolState& tool);
+    /// Removes the selected annotations, or objects of the page. False when nothing is selected, or a text is edited.
+    bool DeleteSelected(QV::Viewer::IToolState& tool) const;
 
 private:
     QV::ISmartPtr<QV::PDF::IPageEx> GetPage(const QV::Viewer::IToolState& tool) const;

@@ -1,6 +1,7 @@
 #include "ViewWindow.h"
 
 #include "../Errors.h"
+#include "ActionHost.h"
 #include "pdf/core/document/DocProperties.h"
 #include "pdf/core/document/DocViewing.h"
 #include "pdf/forms/Forms.h"
@@ -19,27 +20,42 @@ namespace Host {
 using namespace QV;
 using namespace QV::Viewer;
 
+/// Of the exception that is being handled.
+static std::string DescribeProblem()
+{
+    try {
+        throw;
+    } catch (const CFileError& error) {
+        return error.file + ": " + error.problem;
+    } catch (const CException& error) {
+        return Describe(error.GetCode());
+    } catch (const std::exception& error) {
+        return error.what();
+    }
+}
+
 /// Nothing may be thrown through GTK, nor through the viewer.
 template<class Action>
-static void Try(Action action)
+void CViewWindow::Try(Action action)
 {
     try {
         action();
-    } catch (const CFileError& error) {
-        g_printerr("velantro: %s: %s\n", error.file.c_str(), error.problem.c_str());
-    } catch (const CException& error) {
-        g_printerr("velantro: %s\n", Describe(error.GetCode()));
-    } catch (const std::exception& error) {
-        g_printerr("velantro: %s\n", error.what());
+    } catch (...) {
+        const std::string problem = DescribeProblem();
+        message_ ? gtk_label_set_text(GTK_LABEL(message_), problem.c_str())
+                 : g_printerr("velantro: %s\n", problem.c_str());
     }
 }
 
 /// Calls a member of the window for a signal of GTK.
 template<auto Member>
-static void Connect(GtkWidget* widget, const char* signal, CViewWindow* window)
+void CViewWindow::Connect(GtkWidget* widget, const char* signal)
 {
-    const auto call = [](GtkWidget*, void* data) { Try([&] { (static_cast<CViewWindow*>(data)->*Member)(); }); };
-    g_signal_connect(widget, signal, G_CALLBACK(static_cast<void (*)(GtkWidget*, void*)>(call)), window);
+    const auto call = [](GtkWidget*, void* data) {
+        auto* window = static_cast<CViewWindow*>(data);
+        window->Try([&] { (window->*Member)(); });
+    };
+    g_signal_connect(widget, signal, G_CALLBACK(static_cast<void (*)(GtkWidget*, void*)>(call)), this);
 }
 
 CViewWindow::CViewWindow(const CArguments& arguments)
@@ -53,12 +69,13 @@ CViewWindow::CViewWindow(const CArguments& arguments)
     gtk_window_set_default_size(GTK_WINDOW(frame_), 1000, 800);
     const auto stays_open = [](GtkWidget*, GdkEvent*, void* data) -> int {
         bool closes = false;
-        Try([&] { closes = static_cast<CViewWindow*>(data)->MayClose(); });
+        auto* window = static_cast<CViewWindow*>(data);
+        window->Try([&] { closes = window->MayClose(); });
         return !closes;
     };
     g_signal_connect(frame_, "delete-event", G_CALLBACK(static_cast<int (*)(GtkWidget*, GdkEvent*, void*)>(stays_open)),
                      this);
-    Connect<&CViewWindow::OnClosed>(frame_, "destroy", this);
+    Connect<&CViewWindow::OnClosed>(frame_, "destroy");
     GtkWidget* column = gtk_box_new(GTK_ORIENTATION_VERTICAL, 0);
     GtkWidget* bar = gtk_box_new(GTK_ORIENTATION_HORIZONTAL, 4);
     BuildBar(bar);
@@ -104,6 +121,7 @@ void CViewWindow::OnClosed()
 {
     EndIdleWork();
     if (window_) window_->SetEventSink(nullptr);
+    message_ = nullptr;
     // What was copied in the view goes on to whoever keeps it for other programs, which takes a moment.
     constexpr unsigned moment = 300;
     const auto quit = [](void*) -> int {
@@ -140,10 +158,10 @@ void CViewWindow::AddToMenu(GtkWidget* menu, const char* label, char key, GdkMod
 {
     using Action = std::function<void()>;
     GtkWidget* item = gtk_menu_item_new_with_label(label);
-    const auto call = [](GtkWidget*, void* data) { Try(*static_cast<Action*>(data)); };
+    const auto call = [](GtkWidget*, void* data) { (*static_cast<Action*>(data))(); };
     const auto forget = [](void* data, GClosure*) { delete static_cast<Action*>(data); };
     g_signal_connect_data(item, "activate", G_CALLBACK(static_cast<void (*)(GtkWidget*, void*)>(call)),
-                          new Action(std::move(action)), forget, GConnectFlags(0));
+                          new Action([this, action] { Try(action); }), forget, GConnectFlags(0));
     gtk_widget_add_accelerator(item, "activate", gtk_menu_get_accel_group(GTK_MENU(menu)), guint(key), modifier,
                                GTK_ACCEL_VISIBLE);
     gtk_menu_shell_append(GTK_MENU_SHELL(menu), item);
@@ -162,6 +180,12 @@ GtkWidget* CViewWindow::BuildMenu()
     AddToMenu(menu, "Save", 's', GDK_CONTROL_MASK, [this] { Save(); });
     AddToMenu(menu, "Undo", 'z', GDK_CONTROL_MASK, [this] { Undo(false); });
     AddToMenu(menu, "Redo", 'y', GDK_CONTROL_MASK, [this] { Undo(true); });
+    gtk_menu_shell_append(GTK_MENU_SHELL(menu), gtk_separator_menu_item_new());
+    AddToMenu(menu, "Search", 'f', GDK_CONTROL_MASK, [this] { gtk_widget_grab_focus(find_); });
+    AddToMenu(menu, "Larger", '+', GDK_CONTROL_MASK, [this] { viewer_->GetCanvas().ZoomStepCentered(false); });
+    AddToMenu(menu, "Smaller", '-', GDK_CONTROL_MASK, [this] { viewer_->GetCanvas().ZoomStepCentered(true); });
+    AddToMenu(menu, "As wide as the window", '0', GDK_CONTROL_MASK,
+              [this] { viewer_->GetCanvas().SetZoomMode(ZoomMode::FitWidth); });
     gtk_widget_show_all(menu);
     return menu;
 }
@@ -246,12 +270,12 @@ void CViewWindow::ShowDocument()
     viewer_->GetCanvas().ClearHistory();
     gtk_label_set_text(GTK_LABEL(page_count_), ("/ " + std::to_string(viewer_->GetPageCount())).c_str());
 
-    Connect<&CViewWindow::GoBack>(back_, "clicked", this);
-    Connect<&CViewWindow::GoForward>(forward_, "clicked", this);
-    Connect<&CViewWindow::GoToTypedPage>(page_, "activate", this);
-    Connect<&CViewWindow::FindNext>(find_, "activate", this);
-    Connect<&CViewWindow::FindNext>(find_, "next-match", this);
-    Connect<&CViewWindow::FindPrevious>(find_, "previous-match", this);
+    Connect<&CViewWindow::GoBack>(back_, "clicked");
+    Connect<&CViewWindow::GoForward>(forward_, "clicked");
+    Connect<&CViewWindow::GoToTypedPage>(page_, "activate");
+    Connect<&CViewWindow::FindNext>(find_, "activate");
+    Connect<&CViewWindow::FindNext>(find_, "next-match");
+    Connect<&CViewWindow::FindPrevious>(find_, "previous-match");
     UpdateBar();
 }
 
@@ -323,7 +347,7 @@ void CViewWindow::Find(bool back)
     const auto search = [](void* data) -> int {
         auto* window = static_cast<CViewWindow*>(data);
         bool goes_on = false;
-        Try([&] { goes_on = window->SearchPage(); });
+        window->Try([&] { goes_on = window->SearchPage(); });
         if (!goes_on) window->searching_ = 0;
         return goes_on;
     };
@@ -418,21 +442,53 @@ void CViewWindow::BeginStep()
     const auto end = [](void* data) -> int {
         auto* window = static_cast<CViewWindow*>(data);
         window->ending_step_ = 0;
-        Try([&] { window->step_ = nullptr; });
+        window->Try([&] { window->step_ = nullptr; });
         return G_SOURCE_REMOVE;
     };
     if (!ending_step_) ending_step_ = g_idle_add(end, this);
 }
 
+/// What GTK calls a key; 0 for keys that no menu has.
+static guint GetMenuKey(std::uint32_t key)
+{
+    if (key >= 'A' && key <= 'Z') return gdk_keyval_to_lower(key);
+    constexpr struct {
+        std::uint32_t key, number_key;
+        guint name;
+    } signs[] = {{0xBB, 0x6B, GDK_KEY_plus}, {0xBD, 0x6D, GDK_KEY_minus}, {'0', 0x60, GDK_KEY_0}};
+    for (const auto& sign : signs)
+        if (key == sign.key || key == sign.number_key) return sign.name;
+    return 0;
+}
+
 /// The view has the keyboard, so that GTK doesn't see them.
 bool CViewWindow::PressMenuKey(const KeyEvent& event)
 {
-    if (!(event.flags & KeyFlag::Pressed) || event.flags & (KeyFlag::RightAlt | KeyFlag::Shift)) return false;
+    const guint key = GetMenuKey(event.key);
+    // On many keyboards the plus is above another sign.
+    const bool has_shift = event.flags & KeyFlag::Shift && key != GDK_KEY_plus;
+    if (!(event.flags & KeyFlag::Pressed) || event.flags & KeyFlag::RightAlt || has_shift) return false;
     const int modifiers =
         (event.flags & KeyFlag::Control ? GDK_CONTROL_MASK : 0) | (event.flags & KeyFlag::LeftAlt ? GDK_MOD1_MASK : 0);
-    const bool is_letter = event.key >= 'A' && event.key <= 'Z';
-    return modifiers && is_letter &&
-           gtk_accel_groups_activate(G_OBJECT(frame_), gdk_keyval_to_lower(event.key), GdkModifierType(modifiers));
+    return modifiers && key && gtk_accel_groups_activate(G_OBJECT(frame_), key, GdkModifierType(modifiers));
+}
+
+bool CViewWindow::PressDelete(const KeyEvent& event)
+{
+    const bool is_delete = event.key == Key::Delete && event.flags & KeyFlag::Pressed;
+    // Who writes into a note means its text.
+    if (!is_delete || !tool_ || viewer_->GetCanvas().GetSelectedObject()) return false;
+    BeginStep();
+    const ISmartPtr<IUndoTransaction> step = step_ ? nullptr : viewer_->GetUndoStack().BeginTransaction();
+    return tool_host_.DeleteSelected(*tool_);
+}
+
+void CViewWindow::AnswerKey(KeyEvent& event)
+{
+    if (PressMenuKey(event) || PressDelete(event))
+        event.SetHandled(true);
+    else
+        BeginStep();
 }
 
 void CViewWindow::AnswerTool(IToolState& tool)
@@ -447,10 +503,12 @@ void CViewWindow::AnswerClick(ViewerEvent& event)
 {
     const auto* click = dynamic_cast<const PDFAnnotEvent*>(&event);
     if (!click || click->trigger != PDF::ActionTrigger::MouseUp) return;
-    const std::optional<std::string> message = media_host_.Click(*viewer_, click->annotation);
-    if (!message) return;
-    event.SetHandled(true);
-    gtk_label_set_text(GTK_LABEL(message_), message->c_str());
+    if (const std::optional<std::string> message = media_host_.Click(*viewer_, click->annotation)) {
+        event.SetHandled(true);
+        gtk_label_set_text(GTK_LABEL(message_), message->c_str());
+    } else if (CarryOutActions(*document_, viewer_->GetCanvas(), click->annotation)) {
+        event.SetHandled(true);
+    }
 }
 
 // What the viewer tells
@@ -470,12 +528,7 @@ void CViewWindow::OnEvent(ViewerEvent& event)
             BeginStep();
         break;
     }
-    case EventCode::Key:
-        if (PressMenuKey(static_cast<const KeyEvent&>(event)))
-            event.SetHandled(true);
-        else
-            BeginStep();
-        break;
+    case EventCode::Key: Try([&] { AnswerKey(static_cast<KeyEvent&>(event)); }); break;
     // A text is written when it loses the keyboard, to the bar for instance.
     case EventCode::TextEdit: BeginStep(); break;
     case EventCode::Tool: Try([&] { AnswerTool(static_cast<ToolEvent&>(event).tool); }); break;
@@ -541,7 +594,8 @@ void CViewWindow::ReadPagesLater(bool has_other_pages)
 {
     has_other_pages_ = has_other_pages_ || has_other_pages;
     const auto read = [](void* data) -> int {
-        Try([&] { static_cast<CViewWindow*>(data)->ReadPages(); });
+        auto* window = static_cast<CViewWindow*>(data);
+        window->Try([&] { window->ReadPages(); });
         return G_SOURCE_REMOVE;
     };
     if (!reading_) reading_ = g_idle_add(read, this);

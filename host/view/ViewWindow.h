@@ -25,6 +25,12 @@ public:
 private:
     void OnEvent(QV::Viewer::ViewerEvent& event) override;
 
+    /// Shows what has gone wrong in the bar.
+    template<class Action>
+    void Try(Action action);
+    template<auto Member>
+    void Connect(GtkWidget* widget, const char* signal);
+
     bool MayClose();
     void OnClosed();
     void EndIdleWork();
@@ -53,6 +59,8 @@ private:
     void Undo(bool again);
     void BeginStep();
     bool PressMenuKey(const QV::Viewer::KeyEvent& event);
+    bool PressDelete(const QV::Viewer::KeyEvent& event);
+    void AnswerKey(QV::Viewer::KeyEvent& event);
     void AnswerTool(QV::Viewer::IToolState& tool);
     void AnswerClick(QV::Viewer::ViewerEvent& event);
 

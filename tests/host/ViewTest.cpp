@@ -130,6 +130,65 @@ TEST_P(View, WhatWasEditedIsSaved)
     EXPECT_EQ(dynamic_cast<QV::PDF::IInkEx&>(*ink).GetStrokeCount(), 1u);
 }
 
+TEST_P(View, TextOfOtherProgramsIsTypedOver)
+{
+    // As a word processor, an office suite and a browser write it: in groups, under clips, upside down.
+    const std::pair<const char*, const char*> makers[] = {
+        {"word.pdf", "/P <</MCID 0>> BDC q 0 0 400 400 re W* n BT /F1 60 Tf 1 0 0 1 60 180 Tm [(O)4(ld)] TJ ET Q EMC"},
+        {"office.pdf", "0.1 w q 0 0 400 400 re W* n q 0 0 0 rg BT 60 180 Td /F1 60 Tf (Old) Tj ET Q Q"},
+        {"browser.pdf", "1 0 0 -1 0 400 cm q .5 0 0 .5 0 0 cm q 0 0 800 800 re W n BT /F1 120 Tf 1 0 0 -1 120 440 Tm "
+                        "(Old) Tj ET Q Q"},
+    };
+    for (const auto& [file, content] : makers) {
+        folder_.Write(file, MakePDF({"<</Type/Catalog/Pages 2 0 R>>", "<</Type/Pages/Kids[3 0 R]/Count 1>>",
+                                     "<</Type/Page/Parent 2 0 R/MediaBox[0 0 400 400]/Contents 4 0 R/Resources<</Font"
+                                     "<</F1<</Type/Font/Subtype/Type1/BaseFont/Helvetica>>>>>>>>",
+                                     MakeStreamObject("", content)}));
+        Open(file);
+        Use("key alt+c");
+        Use(At(250, 530) + "click --repeat 2 --delay 60 1");
+        Use("key ctrl+a");
+        Use("type New");
+        Use("key ctrl+s");
+        EXPECT_TRUE(folder_.Run("test \"$(pdftotext " + std::string(file) + " - | tr -d '\\n\\f')\" = New"))
+            << file << folder_.output;
+        // And removed, which is one step.
+        Click(900, 780);
+        Click(250, 530);
+        Use("key Delete ctrl+s");
+        EXPECT_TRUE(folder_.Run("! pdftotext " + std::string(file) + " - | grep New")) << file;
+        Use("key ctrl+z ctrl+s");
+        EXPECT_TRUE(folder_.Run("pdftotext " + std::string(file) + " - | grep New")) << file;
+        program_ = nullptr;
+    }
+}
+
+TEST_P(View, FormsAreFilledInByKeysAlone)
+{
+    folder_.Write(
+        "form.pdf",
+        MakePDF(
+            {"<</Type/Catalog/Pages 2 0 R/AcroForm<</Fields[4 0 R 5 0 R 6 0 R 7 0 R]/DA(/Helv 12 Tf 0 g)>>>>",
+             "<</Type/Pages/Kids[3 0 R]/Count 1>>",
+             "<</Type/Page/Parent 2 0 R/MediaBox[0 0 400 400]/Annots[4 0 R 5 0 R 6 0 R 7 0 R]>>",
+             "<</Subtype/Widget/P 3 0 R/FT/Tx/T(name)/Rect[0 320 400 400]>>",
+             "<</Subtype/Widget/P 3 0 R/FT/Ch/Ff 131072/T(town)/Opt[(Bonn)(Oslo)(Rome)]/V(Bonn)/Rect[0 250 400 300]>>",
+             "<</Subtype/Widget/P 3 0 R/FT/Tx/T(note)/Rect[0 150 400 200]/V(Hello)>>",
+             "<</Subtype/Widget/P 3 0 R/FT/Btn/Ff 65536/T(clear)/Rect[0 50 400 140]"
+             "/A<</S/ResetForm/Fields[(note)]/Next<</S/Hide/T(name)>>>>>>"}));
+    Open("form.pdf");
+    Use("key Tab");
+    Use("type Ada");
+    Use("key Tab Down Down Return ctrl+s");
+    EXPECT_TRUE(folder_.Run("qpdf --json form.pdf > json && grep u:Ada json && grep u:Oslo json")) << folder_.output;
+    // The button is there for the pointer.
+    Click(500, 750);
+    Use("key ctrl+s");
+    EXPECT_TRUE(folder_.Run("qpdf --json form.pdf > json && ! grep u:Hello json && grep u:Ada json && "
+                            "grep '\"/F\": 2' json"))
+        << folder_.output;
+}
+
 TEST_P(View, ClosingAsksWhatBecomesOfChanges)
 {
     if (!manager_) GTEST_SKIP() << "nobody closes windows";
