@@ -1,6 +1,7 @@
 // How PDF content may be drawn otherwise than it wants to.
 #pragma once
 
+#include "pdf/core/LayerUse.h"
 #include "system/drawing/Brush.h"
 
 #include <cstdint>
@@ -37,6 +38,8 @@ struct PDFRenderOptions {
     bool has_hard_pictures = false;
     /// Rectangles that fill most of their form are not filled: who draws a field has coloured it already.
     bool skips_background = false;
+    /// Of the page around masks and patterns. Who begins a page leaves it alone.
+    PDF::SLayerUse layer_use{};
 
     bool Has(std::uint32_t flag) const { return flags & flag; }
 };

@@ -14,7 +14,7 @@ bool CPageRenderer::IsShown(const CAnnotInfo& annotation) const
         return false;
     if ((prints || options_.Has(PDFRenderFlag::PrintableOnly)) && !annotation.IsPrintable()) return false;
     if (!prints && !annotation.IsViewable(true)) return false;
-    return annotation.GetType() != AnnotationType::Popup && annotation.IsLayerVisible();
+    return annotation.GetType() != AnnotationType::Popup && annotation.IsLayerVisible(options_.layer_use);
 }
 
 qv_matrix CPageRenderer::GetAnnotationMatrix(const CAnnotInfo& annotation, IStreamObject& appearance,

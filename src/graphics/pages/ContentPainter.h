@@ -54,6 +54,11 @@ public:
     void CoverMissedAreas(const DrawContent& draw);
     PDF::IDOMService& GetService() const { return service_; }
     const PDFRenderOptions& GetOptions() const { return options_; }
+    /// Whether what has this "OC" entry shows here.
+    bool IsLayerShown(PDF::IDictionary* layer) const
+    {
+        return !layer || PDF::IsContentShown(service_, layer, options_.layer_use);
+    }
     /// Whether something that the owner draws looks at what lies below.
     bool BlendsIn(PDF::IDictionary& owner);
     /// The page is the outermost form.
@@ -172,6 +177,8 @@ private:
 
     /// Makes one thing of what follows until `EndGroup`, within an area in the target's units.
     void BeginGroup(GraphicsState& state, const qv_rect& area, Drawing::LayerKind kind);
+    /// For painting all of an area in the target's units.
+    void TakeSteps(const qv_rect& area);
     /// What shows of a box, in the target's units.
     qv_rect GetGroupArea(const GraphicsState& state, const qv_rect* box) const;
     /// Begins one that draws right on what lies below.
@@ -228,6 +235,7 @@ private:
                                   const qv_matrix& matrix);
     Drawing::BrushPtr MakeShadingBrush(const GraphicsState& state, PDF::IDictionary& shading, const qv_matrix& matrix,
                                        bool shows_background);
+    Drawing::BrushPtr PutBefore(const Drawing::Color& background, const Drawing::Brush& brush);
     /// Of a kind that brushes don't know.
     Drawing::BrushPtr DrawShadingBrush(const GraphicsState& state, PDF::IDictionary& shading,
                                        const PDF::ICSTransformer& space, const qv_matrix& matrix, bool is_pattern);

@@ -47,7 +47,7 @@ static Drawing::BrushPtr MakeImageBrush(const ImagePart& part, const qv_matrix& 
 
 void CContentPainter::PaintImage(const GraphicsState& state, IStreamObject& image)
 {
-    if (IsBlendedAway(state) || !service_.IsLayerVisible(image.GetDictionary("OC"))) return;
+    if (IsBlendedAway(state) || !IsLayerShown(image.GetDictionary("OC"))) return;
     target_.SetTransform(GetMatrix(state));
     const qv_matrix device = target_.GetDeviceMatrix();
     if (!device.IsInvertible()) return;

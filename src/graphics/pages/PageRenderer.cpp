@@ -17,7 +17,7 @@ CPageRenderer::CPageRenderer(Drawing::Target& target, IDOMService& service, cons
     : own_painter_(std::make_unique<CContentPainter>(target, service, matrix, options)),
       painter_(*own_painter_),
       service_(service),
-      options_(options),
+      options_(painter_.GetOptions()),
       walker_(*this, service, initial)
 {}
 
@@ -147,7 +147,7 @@ bool CPageRenderer::BeginForm(IStreamObject& form)
 
 void CPageRenderer::BeginMarkedContent(std::string_view tag, IDictionary* properties)
 {
-    const bool hides = tag == "OC" && properties && !service_.IsLayerVisible(properties);
+    const bool hides = tag == "OC" && properties && !painter_.IsLayerShown(properties);
     marked_content_.push_back(hides);
     hidden_depth_ += hides;
 }

@@ -121,10 +121,17 @@ Drawing::BrushPtr CContentPainter::MakeShadingBrush(const GraphicsState& state, 
     };
     bool extends_start = extends(0), extends_end = extends(1);
     const FunctionNumbers background = ReadNumbers(shading.GetArray("Background"));
+    std::optional<Drawing::Color> behind;
     if (shows_background && !background.empty()) {
         float rgb[3];
         space->Convert(background, rgb, state.intent);
-        AddBackground(stops, {rgb[0], rgb[1], rgb[2], 1}, !extends_start, !extends_end);
+        behind = {rgb[0], rgb[1], rgb[2], 1};
+    }
+    // An axis without length has no sides.
+    if (type == 2 && coords[0] == coords[2] && coords[1] == coords[3])
+        return behind ? Drawing::Brush::CreateSolid(*behind) : nullptr;
+    if (type == 2 && behind) {
+        AddBackground(stops, *behind, !extends_start, !extends_end);
         extends_start = extends_end = true;
     }
     const Drawing::BrushPtr brush =
@@ -134,7 +141,25 @@ Drawing::BrushPtr CContentPainter::MakeShadingBrush(const GraphicsState& state, 
                                                  std::move(stops), Drawing::Extend::Clamp);
     brush->SetExtends(extends_start, extends_end);
     brush->SetTransform(matrix);
-    return brush;
+    // Circles beside each other leave a part of the plane out, however far they are extended.
+    return type == 3 && behind ? PutBefore(*behind, *brush) : brush;
+}
+
+/// As a picture of the page, since brushes have no background.
+Drawing::BrushPtr CContentPainter::PutBefore(const Drawing::Color& background, const Drawing::Brush& brush)
+{
+    const Drawing::PixelSize size = target_.GetPixelSize();
+    CCoveringPicture picture(target_, {0, 0, size.width, size.height}, Limits::MeshSide);
+    picture.GetTarget().Clear(background);
+    picture.Draw(
+        [&](Drawing::Target& bitmap, const qv_matrix& matrix) {
+            qv_rect page(0, 0, size.width, size.height);
+            page.Transform(target_.GetScale().GetInverse());
+            bitmap.SetTransform(matrix);
+            bitmap.FillGeometry(*Drawing::Geometry::CreateRectangle(page), brush);
+        },
+        target_.GetScale());
+    return picture.MakeBrush();
 }
 
 Drawing::BrushPtr CContentPainter::DrawShadingBrush(const GraphicsState& state, IDictionary& shading,
@@ -205,6 +230,7 @@ void CContentPainter::PaintShading(const GraphicsState& state, IDictionary& shad
     constexpr double far = 1e6;
     const qv_rect reach = area ? shape->GetBounds() : qv_rect(-far, -far, 2 * far, 2 * far);
     if (LiesBehindText(qv_quad(reach, true))) return;
+    TakeSteps(shape->GetBounds());
     const CObjectLayer layer(*this, state, *shape, {});
     target_.FillGeometry(*shape, *brush);
 }

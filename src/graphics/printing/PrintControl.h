@@ -18,6 +18,8 @@ public:
     void SetPageSetup(const qv_size& size) { size_ = size; }
     /// Code 0x4007 for a page without size, 0x4001 when this machine can't make printed pages.
     ISmartPtr<Graphics::IDrawingContextEx> StartPage();
+    /// What came last isn't on the open page, since it keeps too much already.
+    bool IsPageFull() const { return job_ && job_->IsPageFull(); }
     /// Code 0x4008 without a page, 0x4001 when it could not be written.
     void EndPage();
     /// Throws what stands in the way: a full disk, for instance.

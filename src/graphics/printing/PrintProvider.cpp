@@ -297,6 +297,11 @@ void CPrintProvider::Print(IPrintProgress* progress)
             Log::WriteLine(2, "Page printing failed");
             is_complete = false;
         }
+        if (control->IsPageFull()) {
+            Log::WriteLine(1, target.job_name, ": page ", page + 1,
+                           " is cut off, since it shows too much for a printer");
+            is_complete = false;
+        }
         control->EndPage();
     }
     control->Finish();

@@ -28,6 +28,17 @@ bool IDOMService::IsLayerVisible(IDictionary* layer)
     return !found || found->IsVisible();
 }
 
+bool IsLayerShown(ILayer* layer, const SLayerUse& use)
+{
+    IUsedLayer* used = layer ? QueryInterface<IUsedLayer>(layer) : nullptr;
+    return !used || used->IsShown(use);
+}
+
+bool IsContentShown(IDOMService& service, IDictionary* layer, const SLayerUse& use)
+{
+    return IsLayerShown(service.GetOptionalContent(layer).Get(), use);
+}
+
 ISmartPtr<ILayer> IDOMService::GetOptionalContent(IDictionary* layer)
 {
     const ISmartPtr<ILayersEx> layers = layer ? GetDocProps().GetLayers() : nullptr;
@@ -173,7 +184,8 @@ void CLayers::SetOn(IDictionary& group, bool is_on)
 void CLayers::SetVisible(IDictionary& group, bool is_visible)
 {
     SState& state = CheckState(group);
-    if (state.is_visible == is_visible) return;
+    const bool is_freed = switched_.insert(&group).second && usages_.contains(&group);
+    if (state.is_visible == is_visible && !is_freed) return;
     if (is_visible == state.is_on)
         view_.erase(&group);
     else
@@ -197,6 +209,57 @@ std::optional<CLayers::SState> CLayers::GetState(const IDictionary& group)
     return found == states_.end() ? std::nullopt : std::optional(found->second);
 }
 
+std::optional<bool> CLayers::IsShown(const IDictionary& group, const SLayerUse& use)
+{
+    const std::optional<SState> state = GetState(group);
+    if (!state) return std::nullopt;
+    if (use.event == SLayerUse::Event::None || usages_.empty() || switched_.contains(&group)) return state->is_visible;
+    const auto found = usages_.find(&group);
+    if (found == usages_.end()) return state->is_visible;
+    const SUsage& usage = found->second[std::size_t(use.event) - 1];
+    if (!usage.has_zoom || use.zoom == 0) return usage.is_on.value_or(state->is_visible);
+    // Matrices are never quite exact.
+    const double zoom = use.zoom * (1 + 1e-6);
+    return usage.is_on.value_or(true) && zoom >= usage.min_zoom && zoom < usage.max_zoom;
+}
+
+void CLayers::AddUsage(IDictionary& usage, std::string_view category, SUsage& sum)
+{
+    const IDictionary* wish = usage.GetDictionary(category);
+    if (!wish) return;
+    if (category == "Zoom") {
+        sum.has_zoom = true;
+        sum.min_zoom = std::max(sum.min_zoom, double(wish->GetNumber("min", 0)));
+        if (wish->Get("max")) sum.max_zoom = std::min(sum.max_zoom, double(wish->GetNumber("max", 0)));
+    } else if (category == "View" || category == "Print" || category == "Export") {
+        const std::string_view state = wish->GetNameValue(std::string(category) + "State");
+        if (state == "ON" || state == "OFF") sum.is_on = sum.is_on.value_or(true) && state == "ON";
+    }
+}
+
+void CLayers::ReadUsages(const IDictionary& configuration)
+{
+    static constexpr std::string_view events[] = {"View", "Print", "Export"};
+    const IArray* list = configuration.GetArray("AS");
+    // Entries may share their layers.
+    CStepBudget steps(Limits::LayerUsages);
+    for (std::uint32_t index = 0; list && index < list->GetCount(); ++index) {
+        const IDictionary* entry = list->GetDictionary(index);
+        const IArray* groups = entry ? entry->GetArray("OCGs") : nullptr;
+        const IArray* categories = entry ? entry->GetArray("Category") : nullptr;
+        const auto event = std::find(std::begin(events), std::end(events), entry ? entry->GetNameValue("Event") : "");
+        if (!groups || !categories || event == std::end(events)) continue;
+        for (std::uint32_t place = 0; place < groups->GetCount(); ++place) {
+            if (!steps.TryTake(1 + categories->GetCount())) return;
+            const IDictionary* group = groups->GetDictionary(place);
+            IDictionary* usage = group && states_.contains(group) ? group->GetDictionary("Usage") : nullptr;
+            for (std::uint32_t name = 0; usage && name < categories->GetCount(); ++name)
+                if (const IName* category = categories->GetName(name))
+                    AddUsage(*usage, category->GetName(), usages_[group][std::size_t(event - events)]);
+        }
+    }
+}
+
 void CLayers::ReadStates()
 {
     const auto for_each = [](const IArray* groups, auto action) {
@@ -209,12 +272,14 @@ void CLayers::ReadStates()
         });
     };
     states_.clear();
+    usages_.clear();
     const IDictionary* configuration = GetObject().GetDictionary("D");
     const bool is_off = configuration && configuration->GetNameValue("BaseState") == "OFF";
     for_each(GetObject().GetArray("OCGs"), [&](const IDictionary* group) { states_[group].is_on = !is_off; });
     if (configuration) {
         change(configuration->GetArray(is_off ? "ON" : "OFF"), [&](SState& state) { state.is_on = is_off; });
         change(configuration->GetArray("Locked"), [](SState& state) { state.is_locked = true; });
+        ReadUsages(*configuration);
     }
     for (auto& [group, state] : states_) {
         const auto switched = view_.find(group);
@@ -262,6 +327,7 @@ void CLayers::RemoveAllForPDFA(IPDFAContext& context)
     if (IsEmpty()) return;
     // The file counts, not what somebody is just looking at.
     view_.clear();
+    switched_.clear();
     GetFactory().GetLifeMark().RaiseChangeNumber();
     if (!FlattenPages()) {
         context.ReportError(PDFAMessage::Error | PDFASubject::Layers);
@@ -303,7 +369,7 @@ namespace {
 /// hides nothing.
 class CVisibilityExpression {
 public:
-    explicit CVisibilityExpression(CLayers& layers) : layers_(layers) {}
+    CVisibilityExpression(CLayers& layers, const SLayerUse& use) : layers_(layers), use_(use) {}
 
     bool Evaluate(const IArray& expression)
     {
@@ -326,43 +392,46 @@ private:
         if (!steps_.TryTake()) return std::nullopt;
         if (const IArray* inner = expression.GetArray(index)) return Evaluate(*inner);
         const IDictionary* group = expression.GetDictionary(index);
-        const auto state = group ? layers_.GetState(*group) : std::nullopt;
-        return state ? std::optional(state->is_visible) : std::nullopt;
+        return group ? layers_.IsShown(*group, use_) : std::nullopt;
     }
 
     CLayers& layers_;
+    const SLayerUse& use_;
     std::uint32_t depth_ = 0;
     CStepBudget steps_{Limits::VisibilitySteps};
 };
 
 } // namespace
 
-bool CMembershipLayer::IsVisible()
+bool CMembershipLayer::IsShown(const SLayerUse& use)
 {
     const std::uint64_t stamp = GetFactory().GetLifeMark().GetChangeNumber();
-    if (stamp_ == stamp) return is_visible_;
+    if (stamp_ == stamp && use_ == use) return is_shown_;
     const IArray* expression = GetObject().GetArray("VE");
-    is_visible_ = expression ? CVisibilityExpression(*layers_).Evaluate(*expression) : EvaluatePolicy();
+    is_shown_ = expression ? CVisibilityExpression(*layers_, use).Evaluate(*expression) : EvaluatePolicy(use);
+    use_ = use;
     stamp_ = stamp;
-    return is_visible_;
+    return is_shown_;
 }
 
-bool CMembershipLayer::EvaluatePolicy()
+bool CMembershipLayer::EvaluatePolicy(const SLayerUse& use)
 {
     const std::string_view policy = GetObject().GetNameValue("P");
     const bool wants_all = policy == "AllOn" || policy == "AllOff", wants_on = policy != "AllOff" && policy != "AnyOff";
     // One that is as wanted decides for "any", one that isn't for "all".
     const bool deciding = wants_all != wants_on;
-    const auto get_state = [&](const IDictionary* group) { return group ? layers_->GetState(*group) : std::nullopt; };
+    const auto get_state = [&](const IDictionary* group) {
+        return group ? layers_->IsShown(*group, use) : std::nullopt;
+    };
     const IArray* groups = GetObject().GetArray("OCGs");
     if (!groups) {
         const auto state = get_state(GetObject().GetDictionary("OCGs"));
-        return !state || state->is_visible == wants_on;
+        return !state || *state == wants_on;
     }
     bool has_any = false;
     for (std::uint32_t index = 0; index < groups->GetCount(); ++index) {
         const auto state = get_state(groups->GetDictionary(index));
-        if (state && state->is_visible == deciding) return !wants_all;
+        if (state == deciding) return !wants_all;
         has_any |= state.has_value();
     }
     // Layers that are gone say nothing.

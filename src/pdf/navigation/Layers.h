@@ -1,14 +1,27 @@
 // The wrappers of layers, and of the list that a document has of them.
 #pragma once
 
+#include "pdf/core/LayerUse.h"
 #include "pdf/core/Layers.h"
 #include "pdf/core/document/CollectionHolder.h"
 #include "pdf/navigation/LayersOrder.h"
 
+#include <array>
+#include <limits>
 #include <optional>
 #include <unordered_map>
+#include <unordered_set>
 
 namespace QV::PDF {
+
+/// All layers, as drawing asks them.
+class IUsedLayer {
+public:
+    virtual bool IsShown(const SLayerUse& use) = 0;
+
+protected:
+    ~IUsedLayer() = default;
+};
 
 /// Bound to the catalog's "OCProperties".
 class CLayers final : public CDocObjectT<ILayersEx>, public ICatalogCollection {
@@ -39,6 +52,8 @@ public:
     };
     /// What the default configuration says, and the view; nothing for what is no layer of this document.
     std::optional<SState> GetState(const IDictionary& group);
+    /// Also what the file wants for such a use, unless somebody has switched the layer.
+    std::optional<bool> IsShown(const IDictionary& group, const SLayerUse& use);
     // Code 0x4008 for what is no layer of this document.
     void SetOn(IDictionary& group, bool is_on);
     void SetVisible(IDictionary& group, bool is_visible);
@@ -48,7 +63,16 @@ public:
     ISmartPtr<INamedLayer> GetNamedLayer(IDictionary* group);
 
 private:
+    /// What a layer shall be for one event. Of several answers one that hides it counts.
+    struct SUsage {
+        std::optional<bool> is_on;
+        bool has_zoom = false;
+        double min_zoom = 0, max_zoom = std::numeric_limits<double>::infinity();
+    };
+
     void ReadStates();
+    void ReadUsages(const IDictionary& configuration);
+    static void AddUsage(IDictionary& usage, std::string_view category, SUsage& sum);
     SState& CheckState(const IDictionary& group);
     void AddGroup(IDictionary& group, bool is_on, bool is_locked);
     /// The default configuration, which lists from now on what is off, and nothing else.
@@ -60,15 +84,20 @@ private:
     std::optional<std::uint64_t> states_stamp_;
     /// What was switched in the view alone.
     std::unordered_map<const IDictionary*, bool> view_;
+    /// Layers that come and go by themselves, with an entry for each event.
+    std::unordered_map<const IDictionary*, std::array<SUsage, 3>> usages_;
+    /// They don't any more, since somebody has switched them.
+    std::unordered_set<const IDictionary*> switched_;
     CLayersOrder order_{*this};
 };
 
-class CNamedLayer final : public CDocObjectT<INamedLayer> {
+class CNamedLayer final : public CDocObjectT<INamedLayer>, public IUsedLayer {
 public:
     CNamedLayer(IDictionary* group, CLayers& layers) : CDocObjectT(group), layers_(&layers) {}
 
     std::uint32_t GetKind() const override { return 17; }
     bool IsVisible() override { return GetState().is_visible; }
+    bool IsShown(const SLayerUse& use) override { return layers_->IsShown(GetObject(), use).value_or(true); }
     bool IsNamed() const override { return true; }
     std::u16string GetName() const override;
     std::u16string GetIntent() const override;
@@ -87,19 +116,22 @@ private:
 };
 
 /// Visible or not by the state of other layers.
-class CMembershipLayer final : public CDocObjectT<ILayer> {
+class CMembershipLayer final : public CDocObjectT<ILayer>, public IUsedLayer {
 public:
     CMembershipLayer(IDictionary* rule, CLayers& layers) : CDocObjectT(rule), layers_(&layers) {}
 
     std::uint32_t GetKind() const override { return 17; }
-    bool IsVisible() override;
+    bool IsVisible() override { return IsShown({}); }
+    bool IsShown(const SLayerUse& use) override;
     bool IsNamed() const override { return false; }
 
 private:
-    bool EvaluatePolicy();
+    bool EvaluatePolicy(const SLayerUse& use);
 
     ISmartPtr<CLayers> layers_;
-    bool is_visible_ = true;
+    // The last answer, and what it was for.
+    bool is_shown_ = true;
+    SLayerUse use_;
     std::optional<std::uint64_t> stamp_;
 };
 

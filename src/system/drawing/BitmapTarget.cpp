@@ -126,6 +126,8 @@ void BitmapTarget::ReadBelow(std::size_t layer, std::int32_t y, std::int32_t x, 
 {
     if (!layers_[layer].kind.sees_below || layer == 0) return void(std::fill_n(below, count, 0));
     ReadBelow(layer - 1, y, x, count, below);
+    // What takes the place of its elder siblings doesn't see them either.
+    if (layers_[layer - 1].kind.knocks_out) return;
     const Pixel* pixels = layers_[layer - 1].surface->GetPixels(x, y);
     for (std::int32_t index = 0; index < count; ++index) below[index] = Over(pixels[index], below[index]);
 }

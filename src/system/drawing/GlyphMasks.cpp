@@ -34,10 +34,10 @@ struct Key {
 struct Hash {
     std::size_t operator()(const Key& key) const
     {
-        std::uint32_t words[4];
+        std::uint64_t words[2];
         std::memcpy(words, key.scale, sizeof words);
         std::uint64_t hash = key.id.font * 0x9E3779B97F4A7C15 + key.id.glyph;
-        for (const std::uint32_t word : words) hash = (hash ^ word) * 0xFF51AFD7ED558CCD;
+        for (const std::uint64_t word : words) hash = (hash ^ word) * 0xFF51AFD7ED558CCD;
         return std::size_t((hash ^ key.phase) * 0xC4CEB9FE1A85EC53 >> 17);
     }
 };

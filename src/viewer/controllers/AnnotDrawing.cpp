@@ -141,7 +141,7 @@ public:
 
 private:
     std::uint32_t GetFlags() const { return owner_.config_.GetPDFInteractionFlags(); }
-    static bool IsShown(const CAnnotInfo& info) { return info.IsViewable(true) && info.IsLayerVisible(); }
+    static bool IsShown(const CAnnotInfo& info) { return info.IsViewable(true) && info.IsLayerVisible(OnScreen); }
     /// What it would draw is there as the look of its annotation.
     static bool ShowsAlready(const Controls::IControl& control)
     {

@@ -51,7 +51,7 @@ void CAnnotFinder::ReadPage(std::int32_t page)
         IDictionary* annotation = annotations->GetDictionary(index);
         if (!annotation) continue;
         const CAnnotInfo info(*annotation);
-        if (!(info.GetType() & mask_) || !info.IsViewable(true) || !info.IsLayerVisible()) continue;
+        if (!(info.GetType() & mask_) || !info.IsViewable(true) || !info.IsLayerVisible(OnScreen)) continue;
         places_.push_back({annotation, info.GetType(), GetAnnotRect(info, matrix, box, config_.GetResolution())});
     }
     page_ = page;

@@ -113,7 +113,7 @@ bool CAnnotInteraction::PressControl(std::int32_t x, std::int32_t y, std::uint32
         const Record record = records_[index];
         if (!record.control || record.control == focused || !record.control->HitTest(x, y)) continue;
         const CAnnotInfo info(*record.annotation);
-        if (!info.IsViewable(true) || !info.IsLayerVisible()) continue;
+        if (!info.IsViewable(true) || !info.IsLayerVisible(OnScreen)) continue;
         const AnnotPtr annotation = ToAnnot(*record.annotation);
         const std::uint64_t session = session_;
         const bool is_left = Pointer::GetKind(message) == Pointer::LeftPress;
@@ -283,7 +283,8 @@ CAnnotInteraction::AnnotPtr CAnnotInteraction::FindField(std::int32_t page, cons
         IDictionary* annotation = annotations->GetDictionary(std::uint32_t(index));
         if (!annotation) continue;
         const CAnnotInfo info(*annotation);
-        if (info.GetType() != AnnotationType::Widget || !info.IsViewable(true) || !info.IsLayerVisible()) continue;
+        if (info.GetType() != AnnotationType::Widget || !info.IsViewable(true) || !info.IsLayerVisible(OnScreen))
+            continue;
         const AnnotPtr object = ToAnnot(*annotation);
         auto* widget = QueryInterface<IWidget>(object.Get());
         const ISmartPtr<IFormField> field = widget ? widget->GetField() : nullptr;

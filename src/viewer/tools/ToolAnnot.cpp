@@ -229,7 +229,8 @@ std::vector<IDictionary*> CToolAnnot::GetAnnots() const
         IDictionary* annotation = annotations->GetDictionary(index);
         if (!annotation) continue;
         const CAnnotInfo info(*annotation);
-        if (info.GetType() & mask_ && info.IsViewable(true) && info.IsLayerVisible()) found.push_back(annotation);
+        if (info.GetType() & mask_ && info.IsViewable(true) && info.IsLayerVisible(OnScreen))
+            found.push_back(annotation);
     }
     return found;
 }

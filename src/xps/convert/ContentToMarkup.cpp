@@ -180,7 +180,7 @@ void CContentToMarkup::EndText()
 
 void CContentToMarkup::DrawImage(IStreamObject& image)
 {
-    if (!IsVisible() || !parts_.GetService().IsLayerVisible(image.GetDictionary("OC"))) return;
+    if (!IsVisible() || !IsContentShown(parts_.GetService(), image.GetDictionary("OC"), OnExport)) return;
     const GraphicsState& state = walker_.GetState();
     const qv_rect square(0, 0, 1, 1);
     if (IsBlended()) return Miss(square);
@@ -213,7 +213,7 @@ void CContentToMarkup::DrawInlineImage(const PDF::Content::Operator_BI& op, IDic
 
 bool CContentToMarkup::BeginForm(IStreamObject& form)
 {
-    if (!IsVisible() || !parts_.GetService().IsLayerVisible(form.GetDictionary("OC"))) return false;
+    if (!IsVisible() || !IsContentShown(parts_.GetService(), form.GetDictionary("OC"), OnExport)) return false;
     GraphicsState& state = walker_.GetState();
     const bool is_group = form.GetDictionary("Group");
     if (ShowKnownForm(form, is_group)) return false;
@@ -235,7 +235,7 @@ bool CContentToMarkup::BeginForm(IStreamObject& form)
 
 void CContentToMarkup::BeginMarkedContent(std::string_view tag, IDictionary* properties)
 {
-    const bool hides = tag == "OC" && properties && !parts_.GetService().IsLayerVisible(properties);
+    const bool hides = tag == "OC" && properties && !IsContentShown(parts_.GetService(), properties, OnExport);
     const bool is_group = tag == ToUtf8(QV::Content::MarkTag::Group);
     marked_content_.push_back({hides, is_group});
     hidden_depth_ += hides;

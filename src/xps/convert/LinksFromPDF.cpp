@@ -54,7 +54,7 @@ void CLinksFromPDF::ReadLinks(const SCopiedPage& page)
         IDictionary* annotation = annotations->GetDictionary(index);
         if (!annotation || GetAnnotTypeBit(*annotation) != AnnotationType::Link) continue;
         const CAnnotInfo info(*annotation);
-        if (info.IsHidden() || !info.IsLayerVisible()) continue;
+        if (info.IsHidden() || !info.IsLayerVisible(OnExport)) continue;
         qv_rect area = info.GetRect(source->GetBoxRect());
         area.Transform(matrix);
         area.Intersect(page.page->GetArea());

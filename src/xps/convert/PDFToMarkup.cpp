@@ -50,7 +50,7 @@ void CPDFToMarkup::ConvertAnnotations()
         const CAnnotInfo annotation(*dictionary);
         const std::uint32_t type = annotation.GetType();
         if ((type && !(type & annotation_mask_)) || type == AnnotationType::Popup) continue;
-        if (!annotation.IsViewable(true) || !annotation.IsLayerVisible()) continue;
+        if (!annotation.IsViewable(true) || !annotation.IsLayerVisible(OnExport)) continue;
         try {
             ConvertAnnotation(annotation);
         } catch (const CException& error) {

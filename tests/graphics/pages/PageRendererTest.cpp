@@ -7,6 +7,7 @@
 #include "pdf/PDFFiles.h"
 #include "pdf/content/pages/Pages.h"
 #include "pdf/core/Doc.h"
+#include "pdf/core/Layers.h"
 #include "platform/graphics/BitmapData.h"
 
 using namespace QV;
@@ -306,6 +307,25 @@ const std::vector<SPageCase> Cases = {
      {{20, 20, Green}, {60, 20, Blue}, {60, 80, 0xFF00FF}, {20, 80, 0xFFFF00}},
      "/XObject<</G 5 0 R>>",
      MakeGroup("/M gs 1 1 0 rg 0 0 70 100 re f 1 0 1 rg 50 0 50 100 re f", "/K true", Multiply)},
+    {"GroupsInKnockoutGroupsDoNotSeeTheirElders",
+     "/G Do",
+     {{20, 50, 0xFF8080}, {50, 50, 0x80FF80}, {80, 50, 0x80FF80}},
+     "/XObject<</G 5 0 R>>",
+     MakeGroup("/H gs 1 0 0 rg 10 10 60 80 re f /J Do", "/K true", "/ExtGState<</H<</ca .5>>>>/XObject<</J 6 0 R>>"),
+     MakeGroup("/M gs 0 1 0 rg 40 20 50 60 re f", "", Multiply)},
+    {"BackgroundsShowBesideCones",
+     "/Pattern cs /P scn 0 0 100 100 re f",
+     {{50, 20, Green}, {5, 50, Green}, {90, 75, Blue}},
+     "/Pattern<</P<</PatternType 2/Shading<</ShadingType 3/ColorSpace/DeviceRGB/Coords[15 75 3 50 75 12]"
+     "/Extend[true true]/Background[0 1 0]/Function<</FunctionType 2/Domain[0 1]/N 1/C0[1 0 0]/C1[0 0 1]>>>>>>>>"},
+    {"GradientsWithoutLengthPaintNothing",
+     "/Pattern cs /P scn 0 0 50 100 re f /B scn 50 0 50 100 re f /S sh",
+     {{20, 50, White}, {80, 50, Green}},
+     "/Shading<</S 5 0 R>>/Pattern<</P<</PatternType 2/Shading 5 0 R>>/B<</PatternType 2/Shading 6 0 R>>>>",
+     "<</ShadingType 2/ColorSpace/DeviceRGB/Coords[9 9 9 9]/Extend[true true]"
+     "/Function<</FunctionType 2/Domain[0 1]/N 1/C0[1 0 0]/C1[0 0 1]>>>>",
+     "<</ShadingType 2/ColorSpace/DeviceRGB/Coords[9 9 9 9]/Extend[true true]/Background[0 1 0]"
+     "/Function<</FunctionType 2/Domain[0 1]/N 1/C0[1 0 0]/C1[0 0 1]>>>>"},
     {"FillsEndAtFaintOutlines",
      "/H gs 20 w 1 0 0 rg 0 0 1 RG 20 20 60 60 re B BT 2 Tr /F1 200 Tf 300 300 Td (I) Tj ET",
      {{50, 50, Red}, {27, 50, 0x8080FF}, {13, 50, 0x8080FF}},
@@ -652,4 +672,40 @@ TEST(PageRenderer, PaperShowsOtherAnnotationsThanTheScreen)
     EXPECT_EQ(shows(0), "left-");
     EXPECT_EQ(shows(Graphics::PDFRenderFlag::Printing), "-right");
     EXPECT_EQ(shows(Graphics::PDFRenderFlag::PrintableOnly), "--");
+}
+
+/// Three bars: one for the screen only, a watermark that is for paper only, and one that large pages show.
+TEST(PageRenderer, LayersComeAndGoWithTheirUse)
+{
+    const auto layer = [](const std::string& usage) { return "<</Type/OCG/Name(L)/Usage<<" + usage + ">>>>"; };
+    const std::string layers = "/OCGs[5 0 R 6 0 R 7 0 R]";
+    const auto document = Tools::LoadPDF(Tools::MakePDF(
+        {"<</Type/Catalog/Pages 2 0 R/OCProperties<<" + layers + "/D<</AS[<</Event/View/Category[/View/Zoom]" + layers +
+             ">><</Event/Print/Category[/Print]" + layers + ">>]>>>>>>",
+         "<</Type/Pages/Count 1/Kids[3 0 R]>>",
+         "<</Type/Page/Parent 2 0 R/MediaBox[0 0 100 100]/Contents 4 0 R/Resources<</Properties"
+         "<</A 5 0 R/B 6 0 R/C 7 0 R>>>>>>",
+         MakeStreamObject("", "/OC/A BDC 0 0 20 100 re f EMC /OC/B BDC 40 0 20 100 re f EMC "
+                              "/OC/C BDC 80 0 20 100 re f EMC"),
+         layer("/Print<</PrintState/OFF>>"), layer("/View<</ViewState/OFF>>/Print<</PrintState/ON>>"),
+         layer("/Zoom<</min 1.5>>")}));
+    const auto page = document->GetPages()->GetPage(0);
+    const auto shows = [&](std::uint32_t flags, double zoom) {
+        const qv_matrix matrix = page->GetDisplayMatrix(zoom, 0, 0, 0, 96);
+        const auto picture = page->RenderToBitmap({}, &matrix, flags, 0);
+        std::string bars;
+        for (const int bar : {0, 1, 2})
+            if (picture->GetRow(50)[3 * int((10 + 40 * bar) * zoom * 96 / 72)] == 0) bars += char('A' + bar);
+        return bars;
+    };
+    EXPECT_EQ(shows(0, 1), "A");
+    EXPECT_EQ(shows(0, 2), "AC");
+    EXPECT_EQ(shows(Graphics::PDFRenderFlag::Printing, 1), "BC");
+    // What users switch by hand counts before all, and what the layer says of itself stays as it is listed.
+    const ISmartPtr<PDF::INamedLayer> watermark = document->GetLayers()->GetLayer(1);
+    EXPECT_TRUE(watermark->IsVisible());
+    watermark->SetVisible(true);
+    EXPECT_EQ(shows(0, 1), "AB");
+    watermark->SetVisible(false);
+    EXPECT_EQ(shows(Graphics::PDFRenderFlag::Printing, 1), "C");
 }

@@ -406,3 +406,24 @@ TEST(PrintControl, GradientsEndWhereTheyEnd)
     EXPECT_EQ(std::uint8_t(middle[24]), 0);
     EXPECT_EQ(std::uint8_t(middle[4]), 255);
 }
+
+/// Pages keep all that they show until they are written.
+TEST(PrintControl, PagesTellWhenTheyKeepTooMuch)
+{
+    struct SEndlessFile final : IByteSource {
+        std::uint64_t GetSize() override { return std::uint64_t(1) << 40; }
+        std::size_t ReadAt(std::uint64_t, void*, std::size_t) override { return 0; }
+    } file;
+    const auto control =
+        MakeRef<Print::CPrintControl>(Print::OpenPrintJob({u"test", u"", "", CreateMemoryStream()}), 96);
+    control->SetPageSetup({100, 100});
+    const auto full = control->StartPage();
+    EXPECT_FALSE(control->IsPageFull());
+    full->GetTarget().DrawPhotograph(file, qv_matrix::Scaling(50, 50), 1);
+    EXPECT_TRUE(control->IsPageFull());
+    control->EndPage();
+    control->StartPage();
+    EXPECT_FALSE(control->IsPageFull());
+    control->EndPage();
+    control->Finish();
+}

@@ -151,6 +151,7 @@ TEST(HostileContent, EndsDrawing)
         MakeDrawing("/X cs 0 0 600 600 re f", MakeStreamObject("", "no profile")),
         MakeDrawing(Repeat("q 0 0 m 10 900 600 900 500 0 c h W n ", 3000) + "0 0 600 600 re f"),
         MakeDrawing("q 600 0 0 600 0 0 cm BI /W 70000 /H 70000 /BPC 8 /CS /RGB ID x\nEI Q"),
+        MakeDrawing(Repeat("q ", 2'000'000) + "0 0 600 600 re f"),
         MakeDrawing(std::string(100000, '[') + std::string(100000, ']') + " 0 d 0 0 600 600 re f"),
     };
     for (const auto& objects : files) {

@@ -219,7 +219,7 @@ private:
 bool CObjectRenderer::IsOnHiddenLayer(const CMarkInfo* mark) const
 {
     if (!mark || mark->GetTagName() != MarkTag::Layer || !mark->GetRawProperties()) return false;
-    return !service_.IsLayerVisible(mark->GetRawProperties()->GetDictionary());
+    return !painter_.IsLayerShown(mark->GetRawProperties()->GetDictionary());
 }
 
 bool CObjectRenderer::IsOutside(CBaseObject& object) const

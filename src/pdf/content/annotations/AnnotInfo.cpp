@@ -82,10 +82,9 @@ ISmartPtr<ILayer> CAnnotInfo::GetOptionalContent() const
     return annotation_.GetOwner().GetOptionalContent(annotation_.GetDictionary("OC"));
 }
 
-bool CAnnotInfo::IsLayerVisible() const
+bool CAnnotInfo::IsLayerVisible(const SLayerUse& use) const
 {
-    const ISmartPtr<ILayer> layer = GetOptionalContent();
-    return !layer || layer->IsVisible();
+    return IsLayerShown(GetOptionalContent().Get(), use);
 }
 
 bool CAnnotInfo::IsViewable(bool ignore_toggle) const

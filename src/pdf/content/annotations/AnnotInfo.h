@@ -3,6 +3,7 @@
 
 #include "base/Matrix.h"
 #include "pdf/core/AnnotationTypes.h"
+#include "pdf/core/LayerUse.h"
 #include "pdf/core/Layers.h"
 
 #include <optional>
@@ -56,7 +57,7 @@ public:
     std::int32_t GetUprightTurn() const;
     /// The layer, or rule about layers, that it belongs to; null when it always shows.
     ISmartPtr<ILayer> GetOptionalContent() const;
-    bool IsLayerVisible() const;
+    bool IsLayerVisible(const SLayerUse& use = {}) const;
     bool HasPMD() const { return annotation_.GetRaw("PMD"); }
     /// On screen. Some come and go there, which can be left out of account.
     bool IsViewable(bool ignore_toggle = false) const;

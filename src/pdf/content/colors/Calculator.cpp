@@ -54,11 +54,6 @@ enum class CPDFFunctionPostScript::Code : std::uint8_t {
 /// The stack of one evaluation. Whatever breaks its rules ends it.
 class CPDFFunctionPostScript::Machine {
 public:
-    explicit Machine(std::span<const float> inputs)
-    {
-        for (const float input : inputs) Push(input);
-    }
-
     bool Run(const std::vector<Instruction>& program)
     {
         for (std::size_t place = 0; place < program.size() && is_running_; ++place) {
@@ -80,6 +75,14 @@ public:
         for (std::size_t index = 0; index < count_; ++index) outputs.push_back(float(stack_[index].value));
     }
 
+    void Push(double value, bool is_boolean = false)
+    {
+        if (count_ == Size)
+            is_running_ = false;
+        else
+            stack_[count_++] = {value, is_boolean};
+    }
+
 private:
     static constexpr std::size_t Size = 10'000;
     struct Value {
@@ -88,13 +91,6 @@ private:
         bool is_boolean;
     };
 
-    void Push(double value, bool is_boolean = false)
-    {
-        if (count_ == Size)
-            is_running_ = false;
-        else
-            stack_[count_++] = {value, is_boolean};
-    }
     double Pop() { return PopValue().value; }
     Value PopValue()
     {
@@ -371,10 +367,9 @@ void CPDFFunctionPostScript::LoadConditional(std::size_t first, std::size_t seco
 bool CPDFFunctionPostScript::Evaluate(std::span<const float> inputs, FunctionNumbers& outputs) const
 {
     if (!is_usable_ || inputs.empty()) return false;
-    FunctionNumbers clamped(inputs.begin(), inputs.end());
-    for (std::size_t index = 0; index < input_count_ && index < clamped.size(); ++index)
-        clamped[index] = ClampInput(clamped[index], index);
-    Machine machine(clamped);
+    Machine machine;
+    for (std::size_t index = 0; index < inputs.size(); ++index)
+        machine.Push(index < input_count_ ? ClampInput(inputs[index], index) : inputs[index]);
     if (!machine.Run(program_)) return false;
     machine.GetResults(outputs);
     // What a program leaves below its results is no result.

@@ -95,15 +95,21 @@ public:
           intent_(intent),
           count_(shading.Get("Function") ? 1 : space.GetComponentCount())
     {
-        if (!shading.Get("Function")) return;
-        CShadingFunction function(shading.Get("Function"));
+        // One number has few colours, and to ask for each of them takes as long as all the rest.
         const FunctionNumbers decode = ReadNumbers(shading.GetArray("Decode"));
-        if (!function.IsUsable() || decode.size() < 6) return;
+        const bool has_function = shading.Get("Function");
+        const bool has_steps = !has_function && space.GetFamily() == ColorSpaceFamily::Indexed;
+        if (count_ != 1 || has_steps || decode.size() < 6) return;
+        CShadingFunction function(shading.Get("Function"));
+        if (has_function && !function.IsUsable()) return;
         low_ = decode[4], high_ = decode[5];
         FunctionNumbers components(space.GetComponentCount());
         for (std::size_t index = 0; index <= TableSize; ++index) {
             const float input = low_ + (high_ - low_) * float(index) / TableSize;
-            function.Evaluate({&input, 1}, components);
+            if (has_function)
+                function.Evaluate({&input, 1}, components);
+            else
+                components[0] = input;
             float rgb[3] = {};
             space.Convert(components, rgb, intent);
             table_.push_back(ToPixel(rgb));

@@ -150,7 +150,8 @@ bool CContentWalker::RunDownTo(std::size_t depth, std::uint32_t operators)
 void CContentWalker::Save()
 {
     if (states_.size() >= Limits::SavedStates) {
-        is_cut_off_ = true;
+        // No page has so many, but a few bytes can hold millions more of them.
+        is_cut_off_ = !TakeSteps(std::numeric_limits<std::uint64_t>::max());
         ThrowError(Error::InvalidFormat);
     }
     states_.push_back(states_.back());

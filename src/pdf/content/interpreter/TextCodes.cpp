@@ -16,7 +16,9 @@ CTextCodes::CTextCodes(const TextState& state, std::string_view bytes)
       word_spacing_(state.word_spacing),
       em_to_text_(size_ * scale_, 0, 0, size_, 0, state.rise),
       text_matrix_(state.matrix)
-{}
+{
+    current_.matrix = em_to_text_ * text_matrix_;
+}
 
 bool CTextCodes::Next()
 {
@@ -27,15 +29,19 @@ bool CTextCodes::Next()
     current_.code = *code;
     current_.begin = std::exchange(current_.end, current_.end + length);
     current_.width = metrics_.GetWidth(*code);
-    current_.matrix = em_to_text_ * text_matrix_;
     if (is_vertical_) {
         const qv_point origin = metrics_.GetVerticalMetrics(*code);
-        current_.matrix = qv_matrix::Translation(-origin.x, -origin.y) * current_.matrix;
+        current_.matrix = qv_matrix::Translation(-origin.x, -origin.y) * em_to_text_ * text_matrix_;
+    } else {
+        // From one letter to the next only the place changes.
+        current_.matrix.e = em_to_text_.f * text_matrix_.c + text_matrix_.e;
+        current_.matrix.f = em_to_text_.f * text_matrix_.d + text_matrix_.f;
     }
     const bool is_blank = length == 1 && *code == 32;
     const double advance = current_.width * size_ + character_spacing_ + (is_blank ? word_spacing_ : 0);
-    text_matrix_ = (is_vertical_ ? qv_matrix::Translation(0, advance) : qv_matrix::Translation(advance * scale_, 0)) *
-                   text_matrix_;
+    const qv_point step = is_vertical_ ? qv_point(0, advance) : qv_point(advance * scale_, 0);
+    text_matrix_.e += step.x * text_matrix_.a + step.y * text_matrix_.c;
+    text_matrix_.f += step.x * text_matrix_.b + step.y * text_matrix_.d;
     return true;
 }
 

@@ -145,6 +145,7 @@ public:
         page_ = MakeRef<PageTarget>(surface_, fonts_, pictures_, size, dots_per_inch_);
         return page_;
     }
+    bool IsPageFull() const override { return pictures_.IsFull(); }
     void EndPage() override
     {
         if (!page_) ThrowError(Error::InvalidUse);

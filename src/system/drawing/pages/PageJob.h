@@ -19,6 +19,8 @@ public:
 
     /// In units of 1/96 inch. Code 0x4007 for a page without size, 0x4008 while another one is open.
     virtual TargetPtr StartPage(const qv_size& size) = 0;
+    /// The open page shows more than there is room for: what came later isn't there.
+    virtual bool IsPageFull() const = 0;
     /// Code 0x4001 for a page that could not be written, 0x4008 without one.
     virtual void EndPage() = 0;
     /// Completes the file. Without this call it is of no use. Code 0x4001, or that of the sink, when something is

@@ -68,6 +68,12 @@ void PagePictures::Name::AddBytes(const std::uint8_t* bytes, std::size_t count)
     }
 }
 
+bool PagePictures::Keep(std::uint64_t bytes)
+{
+    is_full_ = is_full_ || !bytes_left_.TryTake(bytes);
+    return !is_full_;
+}
+
 cairo_surface_t* PagePictures::Use(Bitmap& bitmap)
 {
     const PixelSize size = bitmap.GetSize();
@@ -77,6 +83,8 @@ cairo_surface_t* PagePictures::Use(Bitmap& bitmap)
     for (std::int32_t y = 0; y < size.height; ++y) name.AddBytes(bitmap.GetRow(y), std::size_t(size.width) * 4);
     const auto known = pictures_.find(name);
     if (known != pictures_.end()) return known->second.surface;
+    // This one is still shown, whatever it takes.
+    Keep(std::uint64_t(size.width) * std::uint64_t(size.height) * 4);
     // The caller may go on drawing on its own.
     const ISmartPtr<Bitmap> pixels = Bitmap::Create(size);
     for (std::int32_t y = 0; y < size.height; ++y) std::copy_n(bitmap.GetPixels(y), size.width, pixels->GetPixels(y));
@@ -97,6 +105,8 @@ void PagePictures::Clear()
         cairo_.surface_destroy(picture.surface);
     }
     pictures_.clear();
+    bytes_left_ = CStepBudget(Limits::PrintedPage);
+    is_full_ = false;
 }
 
 void PagePictures::SetName(cairo_surface_t* surface, const Name& name) const

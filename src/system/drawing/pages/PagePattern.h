@@ -1,10 +1,12 @@
 // Brushes on printed pages.
 #pragma once
 
+#include "base/Guards.h"
 #include "system/ByteStream.h"
 #include "system/PagesModule.h"
 #include "system/drawing/Brush.h"
 #include "system/drawing/Geometry.h"
+#include "system/drawing/Limits.h"
 
 #include <unordered_map>
 
@@ -30,6 +32,10 @@ public:
     PagePictures& operator=(const PagePictures&) = delete;
 
     const OS::SPagesModule& GetCairo() const { return cairo_; }
+    /// For anything else that the page keeps. False when it would be more than there is room for; from then on it takes
+    /// nothing.
+    bool Keep(std::uint64_t bytes);
+    bool IsFull() const { return is_full_; }
     /// The pixels as they are now, until `Clear`.
     cairo_surface_t* Use(Bitmap& bitmap);
     /// Behind each page.
@@ -58,6 +64,8 @@ private:
 
     const OS::SPagesModule& cairo_;
     std::unordered_map<Name, Picture, Hash> pictures_;
+    CStepBudget bytes_left_{Limits::PrintedPage};
+    bool is_full_ = false;
 };
 
 /// A brush for cairo, under the matrix that is set while it is used. The brush must live as long.

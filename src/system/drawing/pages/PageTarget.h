@@ -58,8 +58,11 @@ private:
     };
 
     bool IsOpen() const { return canvas_ && (!parent_ || parent_->IsOpen()); }
-    /// Open, and something can be drawn under this matrix.
-    bool CanDraw(const qv_matrix& matrix) { return IsOpen() && canvas_->SetMatrix(matrix); }
+    /// Open, and something of this size can be drawn under this matrix.
+    bool CanDraw(const qv_matrix& matrix, std::uint64_t bytes)
+    {
+        return IsOpen() && canvas_->SetMatrix(matrix) && pictures_.Keep(bytes);
+    }
     qv_matrix GetPageMatrix() const { return GetDeviceMatrix() * to_page_; }
     /// Clips below this one belong to the layer around, or to another target.
     std::size_t GetFirstClip() const { return layers_.empty() ? first_clip_ : layers_.back().clip_count + 1; }

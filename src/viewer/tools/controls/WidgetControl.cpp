@@ -63,7 +63,7 @@ bool CWidgetDesign::IsViewable() const
     const auto* object = QueryInterface<PDF::IDocObject>(widget_.Get());
     if (!object) return true;
     const PDF::CAnnotInfo info(object->GetObject());
-    return info.IsLayerVisible() && info.IsViewable(true);
+    return info.IsLayerVisible(PDF::OnScreen) && info.IsViewable(true);
 }
 
 qv_rect CWidgetDesign::GetRect(const qv_matrix& view, std::uint32_t resolution) const
