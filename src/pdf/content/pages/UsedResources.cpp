@@ -14,7 +14,11 @@ namespace QV::PDF {
 
 namespace {
 
-constexpr std::pair<std::string_view, Resource> Categories[] = {
+struct SCategory {
+    std::string_view key;
+    Resource category;
+};
+constexpr SCategory Categories[] = {
     {"ExtGState", Resource::ExtGState},   {"ColorSpace", Resource::ColorSpace}, {"Pattern", Resource::Pattern},
     {"Shading", Resource::Shading},       {"XObject", Resource::XObject},       {"Font", Resource::Font},
     {"Properties", Resource::Properties},
@@ -42,6 +46,7 @@ public:
     IDictionary* Choose(IDictionary& resources, const ResourceNames* names);
 
 private:
+    IDictionary* ChooseNames(Resource category, IDictionary& entries, const ResourceNames* names, bool& has_changed);
     IObject* CopyValue(IObject* value);
     IDictionary* Clone(IDictionary& dictionary) { return AsDictionary(dictionary.IObject::Clone(storage_)); }
     /// What stands for an entry in the copy: mostly itself.
@@ -64,25 +69,37 @@ IObject* CResourceChoice::CopyValue(IObject* value)
 IDictionary* CResourceChoice::Choose(IDictionary& resources, const ResourceNames* names)
 {
     IDictionary& chosen = *storage_.MakeDictionary();
-    for (const auto& entry : resources.GetEntries())
-        chosen.GetEntries().Set(storage_, entry.key, CopyValue(entry.value));
     bool has_changed = false;
-    for (const auto& [key, category] : Categories) {
-        IDictionary* entries = resources.GetDictionary(key);
-        if (!entries) continue;
-        IDictionary& kept = *storage_.MakeDictionary();
-        for (const auto& entry : entries->GetEntries()) {
-            const bool is_used = !names || names->contains({category, std::string(entry.key)});
-            IDictionary* object = is_used ? AsDictionary(ResolveObject(entry.value)) : nullptr;
-            IDictionary* own = object ? ChooseEntry(category, *object) : nullptr;
-            has_changed |= !is_used || own != object;
-            if (is_used)
-                kept.GetEntries().Set(storage_, entry.key,
-                                      own == object ? CopyValue(entry.value) : storage_.MakeReference(own));
-        }
-        chosen.GetEntries().Set(storage_, key, &kept);
+    for (const auto& entry : resources.GetEntries()) {
+        const auto* category = std::ranges::find(Categories, entry.key, &SCategory::key);
+        IDictionary* entries = AsDictionary(ResolveObject(entry.value));
+        IObject* value = category == std::end(Categories) || !entries
+                             ? CopyValue(entry.value)
+                             : ChooseNames(category->category, *entries, names, has_changed);
+        chosen.GetEntries().Set(storage_, entry.key, value);
     }
     return has_changed ? &chosen : &resources;
+}
+
+/// Thousands of pages may share thousands of pictures: only the names that stay are looked at.
+IDictionary* CResourceChoice::ChooseNames(Resource category, IDictionary& entries, const ResourceNames* names,
+                                          bool& has_changed)
+{
+    IDictionary& kept = *storage_.MakeDictionary();
+    const auto keep = [&](std::string_view name, IObject* value) {
+        if (!value) return;
+        IDictionary* object = AsDictionary(ResolveObject(value));
+        IDictionary* own = object ? ChooseEntry(category, *object) : nullptr;
+        has_changed |= own != object;
+        kept.GetEntries().Set(storage_, name, own == object ? CopyValue(value) : storage_.MakeReference(own));
+    };
+    if (!names)
+        for (const auto& entry : entries.GetEntries()) keep(entry.key, entry.value);
+    else
+        for (auto name = names->lower_bound({category, ""}); name != names->end() && name->first == category; ++name)
+            keep(name->second, entries.GetRaw(name->second));
+    has_changed |= kept.GetCount() != entries.GetCount();
+    return &kept;
 }
 
 IDictionary* CResourceChoice::ChooseEntry(Resource category, IDictionary& entry)
@@ -142,7 +159,7 @@ bool MayBeShared(const IDictionary& page, const IDictionary& resources)
 {
     if (resources.IsIndirect() || page.GetDictionary("Resources") != &resources) return true;
     return std::ranges::any_of(Categories, [&](const auto& category) {
-        const IDictionary* entries = resources.GetDictionary(category.first);
+        const IDictionary* entries = resources.GetDictionary(category.key);
         return entries && entries->IsIndirect();
     });
 }
