@@ -87,7 +87,7 @@ TEST(PageAnnotations, ForbiddenOnesLeavePagesForArchives)
         std::uint32_t level_;
     };
     const std::pair<std::uint32_t, const char*> cases[] = {{0x1B, "402C 2022 2013 2013 2013 2017 "},
-                                                           {0x2B, "402C 2018 2013 2013 2017 2017 "}};
+                                                           {0x2B, "2018 2013 2013 2017 2017 "}};
     for (const auto& [level, messages] : cases) {
         const ISmartPtr<CDoc> document =
             Load("/UserUnit 2/AA<<>>/Group<</S/Transparency>>/Annots[<</Subtype/Square>><</Subtype/Polygon>>"
@@ -96,7 +96,7 @@ TEST(PageAnnotations, ForbiddenOnesLeavePagesForArchives)
         CContext context(level);
         page->ConvertToPDFA(context);
         EXPECT_EQ(context.messages, messages);
-        EXPECT_FALSE(page->GetDictionary().GetRaw("UserUnit"));
+        EXPECT_EQ(page->GetDictionary().GetRaw("UserUnit") != nullptr, level == 0x2B);
     }
 }
 
