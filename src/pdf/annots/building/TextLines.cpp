@@ -146,6 +146,8 @@ CTextLines::CTextLines(IDOMService& service, SBoxText text, const ISmartPtr<IFon
       faces_(MakeRef<CDocumentFaces>(service, text.letters.front().face, font))
 {
     if (text.text.size() > Limits::DrawnLetters) text.text.resize(Limits::DrawnLetters);
+    for (SLetters& letters : text.letters)
+        if (!(letters.size > 0) || letters.size > Limits::FontSize) letters.size = 12;
     layout_ = ComposeBoxText(text, faces_);
     for (const Text::Layout::Line& line : layout_->GetLines()) {
         const auto& [ascent, descent] = line.extent;

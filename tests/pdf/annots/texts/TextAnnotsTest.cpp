@@ -74,6 +74,22 @@ TEST(FreeText, HasTheLettersOfItsAppearance)
     }
 }
 
+TEST(FreeText, FormattedTextFollowsTheLettersOfItsBox)
+{
+    const ISmartPtr<CDoc> document =
+        LoadPage("<</Subtype/FreeText/IT/FreeTextTypewriter/Rect[0 0 99 99]/DA(/Helv 12 Tf)/Contents(ab)"
+                 "/RC(<body><p>a<span style=\"font-size:0pt;font-weight:bold;color:#FF0000\">b</span></p></body>)>>");
+    const auto text = QueryInterface<IFreeText>(document->GetPages()->GetPage(0)->GetAnnots()->GetItem(0));
+    EXPECT_EQ(text->GetBorderWidth(), 0) << "a text without a box";
+    const auto get_style = [&] { return text->GetRichText()->CreateRichText()->GetStyleAt(1); };
+    EXPECT_EQ(get_style()->GetFontSize(), 12) << "nobody would see it";
+    text->SetFontSize(20);
+    text->SetTextColor({ColorKind::RGB, {0, 0, 1}});
+    EXPECT_EQ(get_style()->GetFontSize(), 20);
+    EXPECT_TRUE(get_style()->GetColor().IsEqual({ColorKind::RGB, {0, 0, 1}}));
+    EXPECT_EQ(get_style()->GetWeight(), 700u);
+}
+
 TEST(FreeText, KeepsBoxAndCalloutInside)
 {
     const ISmartPtr<CDoc> document = LoadPage("<</Subtype/FreeText/Rect[0 0 100 50]/RD[60 0 60 0]>>");
