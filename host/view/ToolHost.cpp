@@ -53,6 +53,12 @@ ISmartPtr<PDF::IPageEx> CToolHost::GetPage(const IToolState& tool) const
     return document_->GetPages()->GetPage(std::uint32_t(tool.GetPageIndex()));
 }
 
+/// Several are selected at once.
+static void AnswerAnnot(IToolAnnot& annotations)
+{
+    if (annotations.GetActivity() == ToolActivity::Selected) annotations.SetMultiSelect(true);
+}
+
 /// A double click opens a text, and a click beside it ends that.
 static void AnswerContent(IToolPageContent& content)
 {
@@ -74,45 +80,53 @@ static void AnswerContent(IToolPageContent& content)
 
 std::string CToolHost::Answer(IToolState& tool)
 {
-    const std::uint32_t activity = tool.GetActivity();
+    const std::uint32_t kind = tool.GetToolKind();
     // Who drags to the edge of the view wants to go on behind it, unless he draws there.
-    const bool draws = tool.GetToolKind() == ToolKind::Ink || tool.GetToolKind() == ToolKind::Eraser;
-    if (activity == ToolActivity::Selected) tool.SetAutoScroll(!draws);
-    if (auto* content = dynamic_cast<IToolPageContent*>(&tool)) {
-        AnswerContent(*content);
-        return {};
+    const bool draws = kind == ToolKind::Ink || kind == ToolKind::Eraser;
+    if (tool.GetActivity() == ToolActivity::Selected) tool.SetAutoScroll(!draws);
+    switch (kind) {
+    case ToolKind::PageContent: AnswerContent(dynamic_cast<IToolPageContent&>(tool)); return {};
+    case ToolKind::Annot: AnswerAnnot(dynamic_cast<IToolAnnot&>(tool)); return {};
+    default: break;
     }
-    if (auto* annotations = dynamic_cast<IToolAnnot*>(&tool); annotations && activity == ToolActivity::Selected)
-        annotations->SetMultiSelect(true);
     if (tool.GetPageIndex() < 0) return {};
-    const auto make = [&](std::uint32_t type) { return GetPage(tool)->GetAnnots()->CreateItem(type); };
-    if (auto* ink = dynamic_cast<IToolInk*>(&tool)) {
-        if (activity == IToolInk::Begun) AnswerInk(*ink);
-        const auto annotation = QueryInterface<PDF::IInkEx>(ink->GetAnnot());
-        const bool is_empty = annotation && annotation->GetStrokeCount() == 0;
-        if (activity == ToolActivity::Finished && is_empty) GetPage(tool)->GetAnnots()->RemoveItem(*annotation);
+    switch (kind) {
+    case ToolKind::Ink: AnswerInk(dynamic_cast<IToolInk&>(tool)); break;
+    case ToolKind::Eraser: AnswerEraser(dynamic_cast<IToolEraser&>(tool)); break;
+    case ToolKind::Shape: AnswerShape(dynamic_cast<IToolShape&>(tool)); break;
+    case ToolKind::FreeText: AnswerFreeText(dynamic_cast<IToolFreeText&>(tool)); break;
+    case ToolKind::TextBox: AnswerTextBox(dynamic_cast<IToolTextBox&>(tool)); break;
+    case ToolKind::Cropper: AnswerCropper(dynamic_cast<IToolCropper&>(tool)); break;
+    case ToolKind::Snapshot: return AnswerSnapshot(dynamic_cast<IToolSnapshot&>(tool));
+    default: break;
     }
-    if (auto* eraser = dynamic_cast<IToolEraser*>(&tool); eraser && activity == IToolEraser::Begun)
-        AnswerEraser(*eraser);
-    if (auto* shape = dynamic_cast<IToolShape*>(&tool)) {
-        if (activity == IToolShape::Wanted) shape->SetAnnot(make(shape_).Get());
-        if (activity == IToolShape::TooSmall) GetPage(tool)->GetAnnots()->RemoveItem(*shape->GetAnnot());
-    }
-    if (auto* text = dynamic_cast<IToolFreeText*>(&tool)) {
-        if (activity == IToolFreeText::Begun) OpenComment(*text);
-        if (activity == IToolFreeText::Wanted) text->SetAnnotation(make(AnnotationType::FreeText).Get());
-    }
-    if (auto* box = dynamic_cast<IToolTextBox*>(&tool)) {
-        if (activity == IToolTextBox::Wanted)
-            box->SetTextBox(EntryPoint()->GetFactory().CreateXHTMLTextBox().Get());
-        else if (activity == IToolTextBox::Completed)
-            PlaceText(*box);
-    }
-    if (auto* snapshot = dynamic_cast<IToolSnapshot*>(&tool))
-        return activity == IToolSnapshot::AreaChosen ? SaveSnapshot(*snapshot) : std::string();
-    if (auto* cropper = dynamic_cast<IToolCropper*>(&tool); cropper && activity == IToolCropper::Completed)
-        Crop(*cropper);
     return {};
+}
+
+ISmartPtr<IAnnot> CToolHost::MakeAnnot(const IToolState& tool, std::uint32_t type) const
+{
+    return GetPage(tool)->GetAnnots()->CreateItem(type);
+}
+
+void CToolHost::AnswerShape(IToolShape& shape) const
+{
+    if (shape.GetActivity() == IToolShape::Wanted) shape.SetAnnot(MakeAnnot(shape, shape_).Get());
+    if (shape.GetActivity() == IToolShape::TooSmall) GetPage(shape)->GetAnnots()->RemoveItem(*shape.GetAnnot());
+}
+
+void CToolHost::AnswerFreeText(IToolFreeText& text) const
+{
+    if (text.GetActivity() == IToolFreeText::Begun) OpenComment(text);
+    if (text.GetActivity() == IToolFreeText::Wanted)
+        text.SetAnnotation(MakeAnnot(text, AnnotationType::FreeText).Get());
+}
+
+void CToolHost::AnswerTextBox(IToolTextBox& box) const
+{
+    if (box.GetActivity() == IToolTextBox::Wanted)
+        box.SetTextBox(EntryPoint()->GetFactory().CreateXHTMLTextBox().Get());
+    else if (box.GetActivity() == IToolTextBox::Completed)
+        PlaceText(box);
 }
 
 static bool DeleteObjects(IToolPageContent& tool)
@@ -143,8 +157,16 @@ bool CToolHost::DeleteSelected(IToolState& tool) const
     return true;
 }
 
-/// Strokes of one page belong together.
 void CToolHost::AnswerInk(IToolInk& ink) const
+{
+    if (ink.GetActivity() == IToolInk::Begun) ChooseInk(ink);
+    const auto annotation = QueryInterface<PDF::IInkEx>(ink.GetAnnot());
+    const bool is_empty = annotation && annotation->GetStrokeCount() == 0;
+    if (ink.GetActivity() == ToolActivity::Finished && is_empty) GetPage(ink)->GetAnnots()->RemoveItem(*annotation);
+}
+
+/// Strokes of one page belong together.
+void CToolHost::ChooseInk(IToolInk& ink) const
 {
     const ISmartPtr<PDF::IAnnotsEx> annotations = GetPage(ink)->GetAnnots();
     for (std::uint32_t index = annotations->GetCount(); index--;) {
@@ -169,6 +191,7 @@ void CToolHost::OpenComment(IToolFreeText& tool) const
 
 void CToolHost::AnswerEraser(IToolEraser& eraser) const
 {
+    if (eraser.GetActivity() != IToolEraser::Begun) return;
     const ISmartPtr<PDF::IAnnotsEx> annotations = GetPage(eraser)->GetAnnots();
     for (std::uint32_t index = 0; index < annotations->GetCount(); ++index) {
         const ISmartPtr<IAnnot> annotation = annotations->GetItem(index);
@@ -195,16 +218,18 @@ void CToolHost::PlaceText(IToolTextBox& tool) const
     tool.SetTextBox(nullptr);
 }
 
-void CToolHost::Crop(IToolCropper& cropper) const
+void CToolHost::AnswerCropper(IToolCropper& cropper) const
 {
+    if (cropper.GetActivity() != IToolCropper::Completed) return;
     const ISmartPtr<PDF::IPageEx> page = GetPage(cropper);
     qv_rect rect = cropper.GetCropRect();
     page->GetDisplayMatrix(1, 0, 0, 0, 72).GetInverse().TransformRect(rect);
     page->SetCropBox(rect);
 }
 
-std::string CToolHost::SaveSnapshot(IToolSnapshot& snapshot) const
+std::string CToolHost::AnswerSnapshot(IToolSnapshot& snapshot) const
 {
+    if (snapshot.GetActivity() != IToolSnapshot::AreaChosen) return {};
     const auto picture = snapshot.CreateBitmap();
     if (!picture) return "The picture would be too large";
     std::string path;

@@ -34,12 +34,22 @@ public:
 
 private:
     QV::ISmartPtr<QV::PDF::IPageEx> GetPage(const QV::Viewer::IToolState& tool) const;
+    /// On the tool's page.
+    QV::ISmartPtr<QV::PDF::IAnnot> MakeAnnot(const QV::Viewer::IToolState& tool, std::uint32_t type) const;
+
+    // One for each tool that draws, or takes a part of a page.
+
     void AnswerInk(QV::Viewer::IToolInk& ink) const;
-    void OpenComment(QV::Viewer::IToolFreeText& tool) const;
     void AnswerEraser(QV::Viewer::IToolEraser& eraser) const;
+    void AnswerShape(QV::Viewer::IToolShape& shape) const;
+    void AnswerFreeText(QV::Viewer::IToolFreeText& text) const;
+    void AnswerTextBox(QV::Viewer::IToolTextBox& box) const;
+    void AnswerCropper(QV::Viewer::IToolCropper& cropper) const;
+    std::string AnswerSnapshot(QV::Viewer::IToolSnapshot& snapshot) const;
+
+    void ChooseInk(QV::Viewer::IToolInk& ink) const;
+    void OpenComment(QV::Viewer::IToolFreeText& tool) const;
     void PlaceText(QV::Viewer::IToolTextBox& tool) const;
-    void Crop(QV::Viewer::IToolCropper& cropper) const;
-    std::string SaveSnapshot(QV::Viewer::IToolSnapshot& snapshot) const;
 
     QV::ISmartPtr<QV::PDF::IDocumentEx> document_;
     std::string file_;

@@ -62,7 +62,8 @@ CViewWindow::CViewWindow(const CArguments& arguments)
     : document_(OpenDocument(arguments)),
       file_(arguments.GetFile()),
       tool_host_(document_, file_),
-      media_host_(document_)
+      media_host_(document_),
+      search_(document_)
 {
     frame_ = gtk_window_new(GTK_WINDOW_TOPLEVEL);
     gtk_window_set_title(GTK_WINDOW(frame_), arguments.GetFile().c_str());
@@ -335,15 +336,8 @@ void CViewWindow::Find(bool back)
 {
     const std::string term = gtk_entry_get_text(GTK_ENTRY(find_));
     if (term.empty() || viewer_->GetPageCount() == 0) return;
-    if (!search_ || term != term_) {
-        search_ = document_->CreateSearchProvider();
-        search_->Start(FromUtf8(term), viewer_->GetCanvas().GetCurrentPage(), 0);
-        term_ = term;
-    }
+    search_.Begin(term, back, viewer_->GetCanvas().GetCurrentPage(), viewer_->GetPageCount());
     if (const unsigned id = std::exchange(searching_, 0)) g_source_remove(id);
-    searches_back_ = back;
-    // Once around, and what comes first on the page where it began.
-    pages_to_search_ = viewer_->GetPageCount() + 1;
     const auto search = [](void* data) -> int {
         auto* window = static_cast<CViewWindow*>(data);
         bool goes_on = false;
@@ -360,22 +354,14 @@ void CViewWindow::Find(bool back)
 /// True while there are others to be searched.
 bool CViewWindow::SearchPage()
 {
-    struct OnePage final : ICombineProgress {
-        bool OnPage(std::uint32_t, std::uint32_t) override { return !std::exchange(has_begun, true); }
-        bool has_begun = false;
-    } one_page;
-    if (searches_back_ ? search_->FindPrevious(&one_page) : search_->FindNext(&one_page)) {
-        gtk_label_set_text(GTK_LABEL(message_), nullptr);
-        // That ends what is being edited.
-        BeginStep();
-        viewer_->GetCanvas().ShowObject(search_.Get());
-        return false;
-    }
-    const auto count = std::int32_t(viewer_->GetPageCount());
-    const std::int32_t next = search_->GetPage();
-    if (next < 0 || next >= count) search_->Start(FromUtf8(term_), searches_back_ ? count - 1 : 0, 0);
-    if (--pages_to_search_ != 0) return true;
-    gtk_label_set_text(GTK_LABEL(message_), "Not found");
+    const CDocumentSearch::Result result = search_.SearchPage();
+    if (result == CDocumentSearch::Result::GoesOn) return true;
+    const bool is_found = result == CDocumentSearch::Result::Found;
+    gtk_label_set_text(GTK_LABEL(message_), is_found ? nullptr : "Not found");
+    if (!is_found) return false;
+    // That ends what is being edited.
+    BeginStep();
+    viewer_->GetCanvas().ShowObject(search_.GetFound());
     return false;
 }
 

@@ -2,9 +2,9 @@
 #pragma once
 
 #include "../Commands.h"
+#include "DocumentSearch.h"
 #include "MediaHost.h"
 #include "ToolHost.h"
-#include "platform/documents/SearchProvider.h"
 #include "platform/documents/Undo.h"
 #include "viewer/window/ViewerWindow.h"
 
@@ -73,15 +73,12 @@ private:
     QV::ISmartPtr<QV::PDF::IDocumentEx> document_;
     QV::ISmartPtr<QV::Viewer::IWinViewer> window_;
     QV::ISmartPtr<QV::Viewer::IViewer> viewer_;
-    QV::ISmartPtr<QV::ISearchProvider> search_;
-    std::string term_;
-    bool searches_back_ = false;
-    std::uint32_t pages_to_search_ = 0;
-    unsigned searching_ = 0;
 
     std::string file_;
     CToolHost tool_host_;
     CMediaHost media_host_;
+    CDocumentSearch search_;
+    unsigned searching_ = 0;
     /// Null while there is none. It lives until the viewer gets another one.
     QV::Viewer::IToolState* tool_ = nullptr;
     /// What one gesture or key changes is undone together.
