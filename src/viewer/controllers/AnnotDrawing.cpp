@@ -227,7 +227,7 @@ private:
     {
         const bool marks_signed = GetFlags() & InteractionFlag::MarkSigned;
         if (signature && !signature->IsVerified()) {
-            if (marks_signed) owner_.VerifyLater(signature);
+            if (marks_signed) owner_.verifier_.VerifyLater(signature);
             return NoIcon;
         }
         if (!signature || signature->GetStatus() == SignatureStatus::New)
@@ -360,24 +360,6 @@ void CAnnotInteraction::DrawOverlay(IDrawingContextEx& target)
         painter.DrawControl(*record, true);
     }
     if (notes) notes->Draw(target, NoteLayer::Edited);
-}
-
-/// Each one reads the whole file, so that this waits until nothing else is to be done.
-void CAnnotInteraction::VerifyLater(const ISmartPtr<ISignature>& signature)
-{
-    constexpr std::uint32_t pause = 100;
-    if (std::find(unverified_.begin(), unverified_.end(), signature) == unverified_.end())
-        unverified_.push_back(signature);
-    if (!verification_timer_) verification_timer_ = OS::CreateTimer(this, pause);
-}
-
-void CAnnotInteraction::OnTimer()
-{
-    const ISmartPtr<ISignature> signature = unverified_.back();
-    unverified_.pop_back();
-    if (unverified_.empty()) verification_timer_ = nullptr;
-    signature->GetStatus();
-    Redraw();
 }
 
 void CAnnotInteraction::DrawFields(IDrawingContextEx& target, std::int32_t page, const qv_matrix& matrix)

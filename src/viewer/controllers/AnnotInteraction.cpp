@@ -421,8 +421,7 @@ void CAnnotInteraction::DropObjects()
     hot_ = pressed_ = nullptr;
     hot_control_ = nullptr;
     next_tool_.reset();
-    unverified_.clear();
-    verification_timer_ = nullptr;
+    verifier_.Forget();
     finder_.Forget();
     RedrawLayer();
     // Steps from before would change objects that are gone.

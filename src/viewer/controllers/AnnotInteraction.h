@@ -4,9 +4,9 @@
 #include "graphics/appearance/AnnotRenderer.h"
 #include "graphics/appearance/controls/Controls.h"
 #include "pdf/annots/Annots.h"
-#include "pdf/core/signatures/Signatures.h"
 #include "viewer/controllers/AnnotFinder.h"
 #include "viewer/controllers/PDFEvents.h"
+#include "viewer/controllers/SignatureVerifier.h"
 
 #include <functional>
 
@@ -19,7 +19,7 @@ namespace QV::Viewer {
 ///
 /// Kinds that are often edited lie above the page. All but the focused one make a layer, which whoever draws keeps
 /// until its number changes.
-class CAnnotInteraction final : private OS::ITimer {
+class CAnnotInteraction final {
 public:
     CAnnotInteraction(CCanvas& canvas, CViewerConfig& config, PDF::IDocumentEx& document);
 
@@ -115,8 +115,6 @@ private:
     bool FocusNextField(const PDF::IAnnot* focused, bool backwards);
     AnnotPtr FindField(std::int32_t page, const PDF::IAnnot* from, bool backwards) const;
 
-    void OnTimer() override;
-    void VerifyLater(const ISmartPtr<PDF::ISignature>& signature);
     void RedrawLayer() { ++layer_; }
     void Redraw();
 
@@ -146,8 +144,7 @@ private:
     /// A press has just opened the window of a note: its release doesn't close it.
     bool was_opened_by_press_ = false;
 
-    std::vector<ISmartPtr<PDF::ISignature>> unverified_;
-    ISmartPtr<IRefObject> verification_timer_;
+    CSignatureVerifier verifier_{[this] { Redraw(); }};
 
     bool is_tool_mode_ = false;
     ToolPtr tool_;
