@@ -2,13 +2,10 @@
 #pragma once
 
 #include "platform/documents/DocumentProvider.h"
+#include "platform/documents/PageRange.h"
 #include "platform/documents/PrintProvider.h"
 
 namespace QV::Print {
-
-/// The page indexes that a text such as "1-3;5" names, in its order; pages that aren't there are left out. Empty for a
-/// text with any error in it, and for one that names more than a million.
-std::vector<std::uint32_t> ParsePageRange(std::u16string_view text, std::uint32_t page_count);
 
 /// Lengths are in units of 1/96 inch.
 class CPrintProvider final : public CRefCounter<IPrintProvider> {

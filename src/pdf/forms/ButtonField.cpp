@@ -1,4 +1,4 @@
-// Push buttons, check boxes and radio buttons, and what makes the objects of all fields.
+// Push buttons, check boxes and radio buttons.
 #include "base/Unicode.h"
 #include "pdf/annots/Widgets.h"
 #include "pdf/core/DocProps.h"
@@ -7,17 +7,6 @@
 #include "pdf/forms/FieldKinds.h"
 
 namespace QV::PDF {
-
-bool MakeFormField(IDictionary& widget)
-{
-    switch (GetFieldType(widget)) {
-    case FieldType::Button: new CFieldButton(&widget); return true;
-    case FieldType::Text: new CFieldText(&widget); return true;
-    case FieldType::Choice: new CFieldChoice(&widget); return true;
-    case FieldType::Signature: new CFieldSignature(&widget); return true;
-    default: return false;
-    }
-}
 
 void InvalidateButtonAppearance(IDictionary& widget)
 {

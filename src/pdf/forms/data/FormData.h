@@ -8,15 +8,6 @@ namespace QV::PDF {
 
 class IFieldsList;
 
-namespace FormDataFlag {
-// Beside what a form can be sent with.
-
-/// Stamps with a picture of their own keep it.
-constexpr std::uint32_t IncludeStampAppearance = 0x10000;
-/// Of comments that were spoken; XFDF only.
-constexpr std::uint32_t IncludeSoundData = 0x20000;
-} // namespace FormDataFlag
-
 namespace FormDataImportFlag {
 /// Comments get new names, so that the same data may be imported again.
 constexpr std::uint32_t NewAnnotNames = 0x1;

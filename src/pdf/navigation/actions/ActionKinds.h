@@ -7,6 +7,7 @@
 #pragma once
 
 #include "pdf/navigation/actions/Actions.h"
+#include "pdf/navigation/actions/FormDataFlags.h"
 
 #include <optional>
 #include <string>
@@ -193,24 +194,6 @@ public:
 
 /// How the data of a form are written.
 enum class FormDataFormat : std::uint32_t { FDF = 1, PDF = 2, XFDF = 3, HTML = 4 };
-
-/// What goes along when a form is sent.
-namespace FormDataFlag {
-/// The list names the fields that stay out.
-constexpr std::uint32_t Exclude = 0x1;
-constexpr std::uint32_t IncludeNoValueFields = 0x2;
-/// HTML forms only: the values stand behind the address.
-constexpr std::uint32_t GetMethod = 0x4;
-constexpr std::uint32_t SubmitCoordinates = 0x8;
-constexpr std::uint32_t IncludeAppendSaves = 0x10;
-constexpr std::uint32_t IncludeAnnotations = 0x20;
-/// Only the annotations of the user who sends it.
-constexpr std::uint32_t ExclNonUserAnnots = 0x40;
-/// Without the name of the document.
-constexpr std::uint32_t ExclFKey = 0x80;
-/// Means nothing so far, but is kept.
-constexpr std::uint32_t Reserved = 0x100;
-} // namespace FormDataFlag
 
 class IActionSubmitForm : public IPDFAction {
 public:
