@@ -86,7 +86,7 @@ TEST(PageAnnotations, ForbiddenOnesLeavePagesForArchives)
     private:
         std::uint32_t level_;
     };
-    const std::pair<std::uint32_t, const char*> cases[] = {{0x1B, "402C 2022 2013 2013 2013 2017 "},
+    const std::pair<std::uint32_t, const char*> cases[] = {{0x1B, "202C 2022 2013 2013 2013 2017 "},
                                                            {0x2B, "2018 2013 2013 2017 2017 "}};
     for (const auto& [level, messages] : cases) {
         const ISmartPtr<CDoc> document =
