@@ -138,6 +138,7 @@ std::uint32_t COCFPackage::Import(XHTML::IRichTextDocumentEx* document, std::uin
     Log::WriteLine(4, "Import OPF: ", package_path_);
 
     const StreamPtr cover = contents_->cover.IsEmpty() ? nullptr : container_->OpenFile(contents_->cover);
+    if (cover) SetPlace(contents_->cover, {});
     const bool has_cover = cover && Books::ImportCover(*document, cover, import_flags);
     if (contents_->has_text) {
         ImportSpine(import_flags);

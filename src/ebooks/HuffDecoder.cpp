@@ -92,7 +92,8 @@ void HuffDecoder::Decode(std::string_view packed, std::string& text, std::uint32
         bits_left -= length;
         shift -= int(length);
         const std::string_view phrase = GetPhrase(std::uint32_t(most - code) >> (LongestCode - length), depth, budget);
-        budget.Take(phrase.size());
+        // Empty ones take time, too.
+        budget.Take(std::max<std::size_t>(phrase.size(), 1));
         text += phrase;
     }
 }

@@ -56,9 +56,9 @@ void IndexTable::ReadHead(std::string_view record)
 void IndexTable::ReadTags(const CBytes& bytes, std::uint64_t start)
 {
     if (!bytes.Has(start, "TAGX")) ThrowError(Error::InvalidFormat);
-    constexpr std::uint32_t head = 12, row = 4;
+    constexpr std::uint32_t head = 12, row = 4, most_rows = 1024;
     const std::uint32_t length = bytes.Get32(start + 4);
-    if (length < head) ThrowError(Error::InvalidFormat);
+    if (length < head || length > head + most_rows * row) ThrowError(Error::InvalidFormat);
     control_bytes_ = bytes.Get32(start + 8);
     for (std::uint64_t place = start + head; place + row <= start + length; place += row)
         definitions_.push_back(
@@ -121,7 +121,8 @@ void IndexTable::ReadTagValues(const CBytes& entry, std::uint64_t position, Inde
         const std::uint32_t count =
             is_length ? ReadVarint(entry, position)
                       : std::uint32_t(definition.value_count) * (value >> std::countr_zero(definition.mask));
-        present.push_back({&definition, count, is_length});
+        // Else entries of no bytes could have thousands of them.
+        if (count) present.push_back({&definition, count, is_length});
     }
     for (const Present& tag : present) {
         std::vector<std::uint32_t> values;

@@ -54,7 +54,6 @@ private:
 
     void Add(const Waiting& entry)
     {
-        if (GetParent(entry.number) != entry.parent) ThrowError(Error::InvalidFormat);
         const std::uint32_t depth = std::min(entry.depth, Limits::OutlineDepth);
         path_.resize(depth);
         std::vector<NavNode>& level = path_.empty() ? top_ : path_.back()->children;
@@ -70,8 +69,11 @@ private:
         if (first == Nothing && last == Nothing) return;
         const std::uint32_t count = std::uint32_t(table_.GetEntries().size());
         if (first >= count || last >= count) ThrowError(Error::InvalidFormat);
-        for (std::uint32_t child = last + 1; child > first; --child)
+        for (std::uint32_t child = last + 1; child > first; --child) {
+            // Each entry has one parent, so none is visited twice.
+            if (GetParent(child - 1) != entry.number) ThrowError(Error::InvalidFormat);
             waiting.push_back({child - 1, entry.number, entry.depth + 1});
+        }
     }
 
     const IndexTable& table_;

@@ -117,10 +117,13 @@ std::vector<StreamPtr> CMobiReader::GetFlows(bool kf8) const
         if (!bytes.Has(0, "FDST") || bytes.Get32(4) != head || bytes.Get32(8) != count)
             ThrowError(Error::InvalidFormat);
         bytes.GetPart(head, std::uint64_t(count) * 8);
+        // Flows that overlap would be copied as often as a small table says.
+        std::uint32_t used = 0;
         for (std::uint32_t flow = 0; flow < count; ++flow) {
             const std::uint32_t start = bytes.Get32(head + 8 * std::uint64_t(flow));
             const std::uint32_t end = bytes.Get32(head + 8 * std::uint64_t(flow) + 4);
-            if (end < start) ThrowError(Error::InvalidFormat);
+            if (start < used || end < start) ThrowError(Error::InvalidFormat);
+            used = end;
             const std::string_view part = CBytes(text).GetPart(start, end - start);
             flows.push_back(flow == 0 ? MakeMarkup(header, std::string(part)) : MakeStream(part));
         }

@@ -22,8 +22,25 @@ bool IsNamed(const XML::Node& node, std::u16string_view name)
 /// A section's title stands at its start.
 const XML::Node* FindTitle(const XML::Node& section)
 {
-    constexpr std::uint32_t first_children = 3;
-    return section.FindChild(u"title", first_children);
+    int elements = 0;
+    for (const XML::Node* child = section.GetFirstChild(); child && elements < 3; child = child->GetNextSibling()) {
+        if (IsNamed(*child, u"title")) return child;
+        elements += child->GetType() == XML::NodeType::Element;
+    }
+    return nullptr;
+}
+
+/// Its lines are elements, with blanks between them where the file is indented.
+std::u16string MakeLabel(const XML::Node* title)
+{
+    std::u16string label;
+    for (const XML::Node* line = title ? title->GetFirstChild() : nullptr; line; line = line->GetNextSibling()) {
+        if (line->GetType() != XML::NodeType::Element) continue;
+        const std::u16string inner = XML::GetInnerText(line);
+        const std::u16string_view text = TrimLeft(TrimRight(inner));
+        if (!text.empty()) (label += label.empty() ? u"" : u". ") += text;
+    }
+    return label.empty() ? std::u16string(TrimLeft(TrimRight(XML::GetInnerText(title)))) : label;
 }
 
 class COutlineBuilder {
@@ -44,7 +61,7 @@ public:
             const bool is_section = IsNamed(*child, u"section");
             if (!is_section && !(is_body && IsNamed(*child, u"title"))) continue;
             const XML::Node* title = is_section ? FindTitle(*child) : child;
-            const std::u16string label(TrimLeft(TrimRight(XML::GetInnerText(title, u". "))));
+            const std::u16string label = MakeLabel(title);
             CRCOutline* item = &parent;
             if (!label.empty()) {
                 item = &parent.AddChild(label);
