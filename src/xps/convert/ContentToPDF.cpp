@@ -64,7 +64,7 @@ SGeometry CContentToPDF::ReadClip(SMarkup element) const
 
 std::optional<SBrush> CContentToPDF::ReadMask(SMarkup element) const
 {
-    return TryRead([&] { return ReadBrush(GetScope(), element, u"OpacityMask"); });
+    return ReadBrush(GetScope(), element, u"OpacityMask");
 }
 
 // Canvases

@@ -3,6 +3,9 @@
 #include "base/Unicode.h"
 #include "xps/pages/GradientBrushes.h"
 
+#include <cmath>
+#include <numeric>
+
 namespace QV::XPS {
 
 /// With the number of the face in a collection, which no name of a part has.
@@ -48,6 +51,9 @@ PDF::Content::StrokeState MakeStroke(const SPen& pen)
     stroke.width = pen.width;
     std::vector<float> dashes;
     JoinDashes(pen.style, pen.width, dashes, stroke.phase);
+    // Readers of PDF disagree about phases below 0.
+    const double whole = std::accumulate(dashes.begin(), dashes.end(), 0.);
+    if (stroke.phase < 0 && whole > 0) stroke.phase += std::ceil(-stroke.phase / whole) * whole;
     stroke.cap = get_cap(dashes.empty() ? pen.style.end_cap : pen.style.dash_cap);
     stroke.join = pen.style.join == Drawing::Join::Miter ? 0 : pen.style.join == Drawing::Join::Round ? 1 : 2;
     stroke.miter_limit = pen.style.GetMiterLimit();

@@ -20,10 +20,11 @@ qv_rect CMarkupWriter::GetVisibleArea() const
     return levels_.back() ? levels_.back()->bounds : target_.area;
 }
 
+/// Readers of XML give up on elements that lie deep in each other.
+constexpr std::size_t deepest = 100;
+
 void CMarkupWriter::Clip(const Drawing::GeometryPtr& shape)
 {
-    // Readers of XML give up on elements that lie deep in each other.
-    constexpr std::size_t deepest = 100;
     constexpr double tolerance = 0.01;
     LevelPtr& level = levels_.back();
     const bool is_in_clip = level && level->shape;
@@ -61,6 +62,7 @@ void CMarkupWriter::BeginGroup(double opacity)
 void CMarkupWriter::BeginCanvas()
 {
     const LevelPtr outer = levels_.back();
+    if (outer && outer->depth >= deepest) return;
     levels_.back() = std::make_shared<const SLevel>(
         SLevel{outer, nullptr, nullptr, 1, GetVisibleArea(), outer ? outer->depth + 1 : 1});
 }

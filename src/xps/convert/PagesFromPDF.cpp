@@ -47,6 +47,7 @@ public:
     }
     void Finish() override
     {
+        if (std::exchange(is_finished_, true)) return;
         parts_.FinishFonts();
         CLinksFromPDF(source_->GetDOMService().GetDocProps(), *target_, added_).Copy(options_);
     }
@@ -59,6 +60,7 @@ private:
     std::uint32_t options_;
     CPartsFromPDF parts_;
     CLinksFromPDF::Pages added_;
+    bool is_finished_ = false;
 };
 
 } // namespace

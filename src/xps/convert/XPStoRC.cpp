@@ -37,7 +37,7 @@ CXPStoRC::SElement CXPStoRC::ReadElement(SMarkup markup, const qv_rect& bounds) 
 {
     SElement element{markup, bounds, TryRead([&] { return ReadGeometry(GetScope(), markup, u"Clip"); }), {}};
     element.opacity = std::clamp(ParseNumberText(markup.Get(u"Opacity"), 1), 0.0, 1.0);
-    const auto mask = TryRead([&] { return ReadBrush(GetScope(), markup, u"OpacityMask"); });
+    const auto mask = ReadBrush(GetScope(), markup, u"OpacityMask");
     if (mask && mask->kind == BrushKind::Solid)
         element.opacity *= mask->opacity * std::min(mask->color.alpha, 1.f);
     else if (mask)

@@ -1,6 +1,9 @@
 #include "xps/markup/Brushes.h"
 
+#include "platform/Log.h"
 #include "xps/Values.h"
+
+#include <algorithm>
 
 namespace QV::XPS {
 
@@ -38,6 +41,7 @@ bool ReadStops(const CResourceStack& scope, SMarkup element, SBrush& brush)
     for (XML::Node* stop = list ? list->GetFirstChild() : nullptr; stop; stop = stop->GetNextSibling())
         brush.stops.push_back(
             {ParseNumberText(stop->GetAttributeValue(u"Offset")), ReadColor(scope, {stop, element.folder})});
+    std::ranges::stable_sort(brush.stops, {}, &SBrushStop::offset);
     const std::u16string_view spread = element.Get(u"SpreadMethod"), mode = element.Get(u"ColorInterpolationMode");
     if (spread == u"Reflect") brush.spread = SpreadMethod::Reflect;
     if (spread == u"Repeat") brush.spread = SpreadMethod::Repeat;
@@ -110,7 +114,7 @@ std::optional<SBrush> ReadBrushElement(const CResourceStack& scope, SMarkup elem
     return brush;
 }
 
-std::optional<SBrush> ReadBrush(const CResourceStack& scope, SMarkup element, std::u16string_view property)
+static std::optional<SBrush> ReadSoundBrush(const CResourceStack& scope, SMarkup element, std::u16string_view property)
 {
     const std::u16string_view text = element.Get(property);
     if (!text.empty() && !text.starts_with(u'{')) {
@@ -122,6 +126,16 @@ std::optional<SBrush> ReadBrush(const CResourceStack& scope, SMarkup element, st
     }
     const SMarkup brush = scope.FindValue(element, property);
     return brush ? ReadBrushElement(scope, brush) : std::nullopt;
+}
+
+std::optional<SBrush> ReadBrush(const CResourceStack& scope, SMarkup element, std::u16string_view property)
+{
+    try {
+        return ReadSoundBrush(scope, element, property);
+    } catch (const CException&) {
+        Log::WriteLine(2, "XPS: a damaged brush is left out: ", property);
+        return std::nullopt;
+    }
 }
 
 double GetBrushAlpha(const CResourceStack& scope, SMarkup element, std::u16string_view property)

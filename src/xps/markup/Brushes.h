@@ -49,8 +49,8 @@ struct SBrush {
     }
 };
 
-/// The brush in "Fill", "Stroke" or "OpacityMask"; nothing when there is none, or none that paints. What the brush
-/// refers to is named, not opened.
+/// The brush in "Fill", "Stroke" or "OpacityMask"; nothing when there is none, or none that paints. Damaged ones
+/// are logged and left out: the rest of the element still shows. What the brush refers to is named, not opened.
 std::optional<SBrush> ReadBrush(const CResourceStack& scope, SMarkup element, std::u16string_view property);
 /// The same for a brush in hand.
 std::optional<SBrush> ReadBrushElement(const CResourceStack& scope, SMarkup brush);

@@ -107,7 +107,7 @@ CContentRenderer::SPushed CContentRenderer::Push(SMarkup element, const qv_rect*
             target_.PushClip(*clip.area);
         pushed.has_clip = true;
     }
-    const auto mask = TryRead([&] { return ReadBrush(GetScope(), element, u"OpacityMask"); });
+    const auto mask = ReadBrush(GetScope(), element, u"OpacityMask");
     if (!mask || page_.open_masks == Limits::NestedMasks) return pushed;
     if (mask->kind == BrushKind::Solid) {
         target_.PushLayer(bounds, float(mask->opacity * mask->color.alpha));
