@@ -68,7 +68,8 @@ const Format formats[] = {
     {"Formulas", [](const CFileLook& look) { return look.GetXmlRoot() == u"math"; }, &OpenFormula},
     {"Drawings of CAD programs", [](const CFileLook& look) { return look.IsDxf(); }, &OpenDXF},
     // These stay last: other formats are text, too.
-    {"Text files", [](const CFileLook& look) { return look.GetNameEnding() == "txt"; }, &OpenPlainText},
+    {"Text files", [](const CFileLook& look) { return !look.IsAddress() && look.GetNameEnding() == "txt"; },
+     &OpenPlainText},
     {"Web pages",
      [](const CFileLook& look) {
          const std::string ending = look.GetNameEnding();

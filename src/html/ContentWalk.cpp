@@ -181,16 +181,24 @@ void CContentWalk::DispatchEntity(const EntityPtr& element, CXHTMLPlaceContext& 
     } else if (display == Display::Block || display == Display::ListItem) {
         if (may_open && is_positioned) return OpenBox(element, context, body_.GetContentWidth());
         const bool is_picture = kind == ElementKind::Image || kind == ElementKind::Drawing;
-        if (floats && !is_picture) {
-            // Its text runs on in that around it, and links still lead there: such are the marks of notes in manuals.
-            if (element->IsOpenContainer()) MarkTarget(*element, context);
-            return;
-        }
+        if (floats && !is_picture) return PassLooseBox(*element, context);
         if (!floats && !PassBlock(element, context)) return;
-    } else {
+    } else if (display == Display::None) {
         return;
+    } else if (kind != ElementKind::Image && kind != ElementKind::Drawing) {
+        return PassLooseBox(*element, context);
     }
     AddLeaf(element, context);
+}
+
+void CContentWalk::PassLooseBox(CEntity& element, CXHTMLPlaceContext& context)
+{
+    // Links lead there and from there: such are the marks of notes in manuals, and menus.
+    if (element.GetElementKind() == ElementKind::Anchor) PassLink(element, false);
+    if (element.IsOpenContainer()) MarkTarget(element, context);
+    if (context.SwallowsSpace()) return;
+    context.AddFragment(
+        MakeRef<CContentFragment>(u" ", &text_styles_.Get(*element.GetStyle()), element.GetStylePtr(), GetAnchor()));
 }
 
 void CContentWalk::AddLeaf(const EntityPtr& element, CXHTMLPlaceContext& context)
@@ -204,9 +212,18 @@ void CContentWalk::AddLeaf(const EntityPtr& element, CXHTMLPlaceContext& context
         if (element->IsOpenContainer() && !element->IsBlockDisplay()) MarkTarget(*element, context);
         PassLink(*element, element->IsBlockDisplay());
         break;
-    case ElementKind::Image: AddPicture(*element, context); break;
-    case ElementKind::Drawing: AddDrawing(*element, context); break;
-    case ElementKind::Rule: context.AddRule(element->GetStylePtr()); break;
+    case ElementKind::Image:
+        MarkTarget(*element, context);
+        AddPicture(*element, context);
+        break;
+    case ElementKind::Drawing:
+        MarkTarget(*element, context);
+        AddDrawing(*element, context);
+        break;
+    case ElementKind::Rule:
+        MarkTarget(*element, context);
+        context.AddRule(element->GetStylePtr());
+        break;
     case ElementKind::LineBreak: BreakLine(*element->GetStyle(), context); break;
     case ElementKind::Pseudo:
         AddText(*element, context);

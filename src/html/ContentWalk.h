@@ -70,6 +70,8 @@ private:
     void PassList(CEntity& element, CXHTMLPlaceContext& context);
     /// Links may lead to it.
     void MarkTarget(CEntity& element, CXHTMLPlaceContext& context);
+    /// For boxes that aren't placed as such: their text runs on in that around them, but no word in another.
+    void PassLooseBox(CEntity& element, CXHTMLPlaceContext& context);
     void NotePosition(CEntity& element);
     std::u16string GetTargetName(CEntity& element) const;
 

@@ -209,7 +209,14 @@ void CImportProvider::Enqueue(const CUri& address, bool is_first)
     // Several addresses may lead to one page.
     const std::u16string found = entry.address.ToString(true);
     if (found != address.ToString(true) && !known_.insert(found).second) return;
-    if (is_first) root_ = entry.address;
+    if (is_first) {
+        // The name and password are for the server that the user named, not for one to which it leads.
+        if (!entry.address.HasSameRoot(root_) || entry.address.GetScheme() != root_.GetScheme()) {
+            user_.clear();
+            password_.clear();
+        }
+        root_ = entry.address;
+    }
     queue_.push_back(std::move(entry));
 }
 
@@ -237,7 +244,9 @@ void CImportProvider::Import(const Entry& entry, bool is_first)
         document_.SetUrlAnchor(current_id_, name);
         if (name.ends_with(u'/')) document_.SetUrlAnchor(current_id_, name.substr(0, name.size() - 1));
     }
-    document_.ImportSource(stream, import_flags_, entry.kind, FindCharset(content_type));
+    // Lines of plain text may be as long as their paragraphs.
+    const std::uint32_t flags = entry.kind == SourceKind::PlainText ? import_flags_ | ImportFlag::Wrap : import_flags_;
+    document_.ImportSource(stream, flags, entry.kind, FindCharset(content_type));
 }
 
 StreamPtr CImportProvider::Open(const CUri& address, std::u16string_view mime_type, std::u16string* content_type)

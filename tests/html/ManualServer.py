@@ -27,6 +27,8 @@ class Manual(http.server.BaseHTTPRequestHandler):
             self.answer(401, WWW_Authenticate='Basic realm="manual"')
         elif path == '/manual/':
             self.answer(302, Location='/manual/index.html')
+        elif path == '/elsewhere':
+            self.answer(302, Location=f'http://127.0.0.1:{pictures}/login')
         elif path == '/manual/two.html' and self.command == 'HEAD':
             self.answer(405)
         elif path in PAGES:
@@ -40,7 +42,10 @@ class Manual(http.server.BaseHTTPRequestHandler):
 class Pictures(Manual):
     def do_GET(self):
         print(self.path, self.headers.get('Authorization') or 'nobody', flush=True)
-        self.answer(200, PIXEL, Content_Type='image/png')
+        if self.path == '/login':
+            self.answer(401, WWW_Authenticate='Basic realm="pictures"')
+        else:
+            self.answer(200, PIXEL, Content_Type='image/png')
 
     do_HEAD = do_GET
 

@@ -6,6 +6,7 @@
 #include "content/objects/RichCollection.h"
 #include "platform/App.h"
 #include "platform/documents/DocLoader.h"
+#include "platform/graphics/BitmapData.h"
 
 #include <functional>
 #include <gtest/gtest.h>
@@ -209,6 +210,29 @@ TEST_F(WebPageTest, DrawingsAreAsLargeAsPictures)
     const qv_size size = Viewer::GetLinkArea(*GetLinks()[0]).GetSize();
     EXPECT_NEAR(size.width, 72, 0.1);
     EXPECT_NEAR(size.height, 72, 0.1);
+}
+
+TEST_F(WebPageTest, WordsOfMenusStandApart)
+{
+    Import("<div><a style='display:block;float:left' href='http://a'>Home</a><a style='display:block;float:left' "
+           "href='http://b'>About</a></div>");
+    EXPECT_EQ(GetText(), "Home About");
+    EXPECT_EQ(GetLinks().size(), 2u);
+}
+
+TEST_F(WebPageTest, CellsHaveTheColorOfTheirRow)
+{
+    document->SetPageSetup({0, 0, 0, 0, 300, 300}, -1);
+    Import("<style>body {margin: 0} thead {background: black}</style>"
+           "<table cellspacing=0 width=90><thead><tr><td height=90><tbody><tr><td height=90></table>");
+    const auto page = document->RenderPages(CColorValue(ColorKind::RGB, {1.f, 1.f, 1.f}), 96, 0, 0);
+    std::uint32_t dark_rows = 0;
+    for (std::uint32_t y = 0; y < 300; ++y) {
+        std::uint8_t pixel[4];
+        dynamic_cast<Graphics::IBitmapDataEx&>(*page).ReadBGRA(45, y, 1, 1, pixel);
+        dark_rows += pixel[0] < 100;
+    }
+    EXPECT_NEAR(dark_rows, 90, 10);
 }
 
 TEST_F(WebPageTest, HostilePagesEnd)

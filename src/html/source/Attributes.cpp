@@ -76,6 +76,10 @@ public:
 
     void StyleRow()
     {
+        const CEntity* parent = element_.GetParentEntity();
+        if (parent && parent->GetElementKind() >= ElementKind::TableBody &&
+            parent->GetElementKind() <= ElementKind::TableFoot)
+            Set("background-color", "inherit");
         CEntity* table = FindTable(element_);
         if (table && GetRules(*table) == Rules::Rows) {
             const std::string color = table->GetAttribute(u"bordercolor");
@@ -87,6 +91,8 @@ public:
 
     void StyleCell()
     {
+        // Rows aren't painted themselves.
+        Set("background-color", "inherit");
         if (CEntity* row = element_.GetParentEntity()) CopyCellLook(*row);
         if (CEntity* table = FindTable(element_)) TakeTableLook(*table);
         SetSizes();

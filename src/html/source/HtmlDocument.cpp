@@ -116,6 +116,8 @@ std::string ReadPageText(IStream& stream, std::uint32_t code_page)
         bytes.erase(0, marked == OS::Utf8 ? 3 : 2);
         code_page = marked;
     } else {
+        // Servers often call all of their pages UTF-8.
+        if (code_page == OS::Utf8 && !IsMostlyUtf8(bytes)) code_page = 0;
         if (!code_page) code_page = FindDeclaredCodePage(bytes);
         if (code_page == OS::Utf8 && !IsMostlyUtf8(bytes)) code_page = 0;
         if (!code_page) code_page = OS::DetectCodePage(bytes);

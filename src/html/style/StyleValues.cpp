@@ -70,7 +70,8 @@ std::optional<StyleLength> ReadBorderWidth(const CSS::CValueReader& reader)
     // The words mean pixels.
     if (const auto pixels = ReadWord(reader, CSS::Group::BorderWidth)) return StyleLength{float(*pixels) * 72 / 96};
     if (reader.GetKind() == CSS::ValueKind::Percentage) return std::nullopt;
-    return ReadLength(reader);
+    const std::optional<StyleLength> width = ReadLength(reader);
+    return width && width->value < 0 ? std::nullopt : width;
 }
 
 std::optional<std::uint32_t> ReadBorderStyle(const CSS::CValueReader& reader)
