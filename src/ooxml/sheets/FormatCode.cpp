@@ -125,7 +125,7 @@ private:
 
     void ReadCurrency(std::u16string_view group)
     {
-        const std::size_t dash = std::min(group.rfind(u'-'), group.size());
+        const std::size_t dash = std::min(group.find(u'-'), group.size());
         if (dash) AddLiteral(group.substr(0, dash));
         if (dash == group.size()) return;
         const std::uint32_t locale = ParseHexNumber(group.substr(dash + 1)) & 0xFFFF;
@@ -220,7 +220,12 @@ CNumberFormat::CNumberFormat(std::u16string_view code) : sections_(CReader(code)
 CNumberFormat::SChoice CNumberFormat::ChooseFor(double value) const
 {
     using Operator = SFormatSection::Operator;
-    const std::size_t count = std::min<std::size_t>(sections_.size(), 3);
+    std::size_t count = std::min<std::size_t>(sections_.size(), 3);
+    // A last section for texts isn't for negative numbers.
+    const auto is_text = [](const SFormatToken& token) {
+        return token.kind == TokenKind::Value && token.letter == u'@';
+    };
+    if (count > 1 && count == sections_.size() && std::ranges::any_of(sections_.back().tokens, is_text)) --count;
     if (!has_conditions_) {
         const bool is_negative = !(value >= 0);
         const std::size_t index = is_negative && count > 1 ? 1 : (value == 0 && count > 2 ? 2 : 0);

@@ -252,7 +252,7 @@ SFormattedText CFormatWriter::WriteNumber(const CNumberFormat& format, double va
 {
     const CNumberFormat::SChoice choice = format.ChooseFor(value);
     if (!choice.section) return {FormatGeneral(value)};
-    if (choice.section->is_date) return WriteSerial(*choice.section, value);
+    if (choice.section->is_date) return WriteSerial(*choice.section, choice.has_own_sign ? std::abs(value) : value);
     if (choice.section->digits.slash) return WriteFraction(*choice.section, value, choice.has_own_sign);
     return WriteDigits(*choice.section, value, choice.has_own_sign);
 }

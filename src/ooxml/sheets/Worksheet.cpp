@@ -312,6 +312,7 @@ void CWorksheetPart::ReadMergedRanges(const XML::Node* merged)
         const SCellReference last = ParseCellReference(reference);
         if (!first.column || !first.row || last.column < first.column || last.row < first.row) continue;
         if (first.column > ColumnCount || first.row > RowCount) continue;
+        if (first.column == last.column && first.row == last.row) continue;
         merged_.push_back({first.column - 1, first.row - 1, std::min(last.column, ColumnCount) - 1,
                            std::min(last.row, RowCount) - 1});
     }
