@@ -64,7 +64,9 @@ double CParagraphBuilder::GetFirstInset(const qv_rect& column) const
     if (!HasRoomForIndents(column)) return label;
     const CParagraphAttributes& paragraph = *GetParagraphAttributes();
     if (paragraph.first_line_indent < 0) return label_ ? std::max(paragraph.GetHang(), label) : 0;
-    return label + paragraph.first_line_indent;
+    // A first line without any room would begin a page of its own.
+    const double inset = label + paragraph.first_line_indent;
+    return inset < column.width - 1 ? inset : label;
 }
 
 CTextLayout CParagraphBuilder::PlaceLabel(double x) const

@@ -172,6 +172,7 @@ void CParagraphReader::ReadSymbol(const XML::Node& element)
 
 void CParagraphReader::ReadNoteReference(const XML::Node& element, bool is_endnote)
 {
+    if (run_ && run_->vanish.value_or(false)) return;
     const std::int32_t id = GetIntAttribute(&element, u"id").value_or(0);
     const std::u16string number = notes_.GetNumber({is_endnote, id});
     // The author's own mark follows as text.
@@ -196,6 +197,9 @@ void CParagraphReader::ReadAlternatives(const XML::Node& element)
 
 bool CParagraphReader::FindTextBoxes(const XML::Node& element)
 {
+    if (run_ && run_->vanish.value_or(false)) return true;
+    if (element.GetLocalName() == u"anchor" && IsTrueValue(GetAttribute(&element, u"hidden").value_or(u"")))
+        return true;
     if (element.GetLocalName() == u"txbxContent") {
         text_boxes_.push_back(&element);
         return true;

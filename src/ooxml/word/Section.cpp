@@ -9,7 +9,15 @@ namespace QV::OOXML::Word {
 
 std::vector<SColumn> CTextColumns::GetColumns(double total_width) const
 {
-    if (!columns.empty()) return columns;
+    std::vector<SColumn> shown;
+    double x = 0;
+    for (const SColumn& column : columns) {
+        if (x >= total_width) break;
+        // Without any width they would hold nothing, however many pages there are.
+        if (column.width >= 1) shown.push_back({std::min(column.width, total_width - x), column.space});
+        x += std::max(column.width, 0.) + column.space;
+    }
+    if (!shown.empty()) return shown;
     // Less than this holds no word.
     constexpr double least = 1;
     std::uint32_t number = count;
