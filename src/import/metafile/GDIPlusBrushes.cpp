@@ -207,7 +207,7 @@ PDF::IDictionary* CLinearGradientBrush::MakePattern(CFormCanvas& canvas, const q
                 stops.back().position = 1 - stop->position / 2;
             }
         }
-        constexpr double most = 1000;
+        const double most = std::clamp(20'000. / double(stops.size()), 1., 500.);
         const double period = box_.width * (flips ? 2 : 1);
         qv_rect shown = canvas.GetBox();
         shown.Transform(matrix.GetInverse());
@@ -215,6 +215,7 @@ PDF::IDictionary* CLinearGradientBrush::MakePattern(CFormCanvas& canvas, const q
         const double first = std::clamp(std::floor(std::min(to_left, to_right)), -most, 0.);
         const double last = std::clamp(std::ceil(std::max(to_left, to_right)), 1., most);
         PDF::RepeatGradientStops(stops, std::uint32_t(last - first) - 1);
+        canvas.GetPoints().Take(stops.size());
         end = start + last * period;
         start += first * period;
     }

@@ -93,8 +93,10 @@ PDF::IDictionary* CPathGradientBrush::MakePattern(CFormCanvas& canvas, const qv_
     if (shape_.outline.size() < 3 || !(box.width > 0 && box.height > 0)) return nullptr;
     canvas.GetPoints().Take(6 * shape_.rings.size() * shape_.outline.size());
     bool is_clear = false;
+    // Colours beyond the corners are never shown.
+    const std::size_t color_count = std::clamp<std::size_t>(shape_.colors.size(), 1, shape_.outline.size());
     for (const SRing& ring : shape_.rings)
-        for (std::size_t index = 0; index < std::max<std::size_t>(shape_.colors.size(), 1); ++index)
+        for (std::size_t index = 0; index < color_count; ++index)
             is_clear = is_clear || GetColor(index, ring) >> 24 != 0xFF;
     PDF::IStreamObject& colors = WriteMesh(canvas, box, false);
     if (is_clear) return PDF::MakeClearShading(colors, WriteMesh(canvas, box, true), matrix, canvas.GetBox());

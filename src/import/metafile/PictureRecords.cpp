@@ -382,6 +382,7 @@ std::string CPictureRecords::GetDigest(const SPicture& picture, const SLook& loo
     const qv_matrix& source = picture.source;
     for (const double value : {source.a, source.b, source.c, source.d, source.e, source.f}) add(value);
     add(picture.has_alpha);
+    add(picture.counts_from_bottom);
     add(picture.band ? picture.band->first + 1 : 0);
     add(look.clear_color.value_or(~0u));
     add(look.painted_color.value_or(~0u));

@@ -357,6 +357,7 @@ void CShapeRecords::PaintPath(Parts parts)
     const Drawing::GeometryPtr& path = context_.GetPath();
     const qv_matrix matrix = context_.GetLogicalToDevice();
     if (!path || path->IsEmpty() || !matrix.IsInvertible()) return;
+    painter_.GetCanvas().GetPoints().Take(path->GetPath().points.size());
     Drawing::GeometryPtr shape = path->Transformed(matrix.GetInverse());
     if (parts == Parts::Both) shape = CloseFigures(*shape);
     painter_.Paint(*shape, parts);

@@ -74,7 +74,8 @@ bool CStringLayout::HasRoom(double height) const
 double CStringLayout::FindTab(double position) const
 {
     const double stop = format_.tab_stops.empty() ? 0 : format_.tab_stops.front();
-    if (!(stop > 0)) return position;
+    // Words on both sides stay apart without stops, too.
+    if (!(stop > 0)) return position + size_ / 2;
     const double margin = format_.leading_margin * size_, from = position + margin;
     const double next = std::ceil(from / stop) * stop;
     return (next - from < 1e-4 ? next + stop : next) - margin;
