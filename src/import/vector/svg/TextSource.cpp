@@ -82,7 +82,7 @@ void CTextSource::AddTextPath(XML::Node& element, STextSpan look)
     XML::Node* target = tree_.FindTarget(element);
     if (!target || target->GetLocalName() != u"path") return;
     const Drawing::GeometryPtr line = BuildPath(*target, lengths_);
-    if (!line) return;
+    if (!line) return ReadElement(element, look);
     const std::string offset = GetAttribute(element, u"startOffset").value_or("");
     const bool is_share = offset.find('%') != offset.npos;
     SLengths lengths = lengths_;

@@ -177,8 +177,8 @@ XML::Node* CTree::ResolveUrlReference(std::string_view text, std::string_view* r
         target = TrimBlanks(target.substr(1, target.find(target.front(), 1) - 1));
     else
         target = target.substr(0, target.find_first_of(" \t\r\n"));
-    if (!target.starts_with('#')) return nullptr;
     if (rest) *rest = TrimBlanks(text.substr(end + 1));
+    if (!target.starts_with('#')) return nullptr;
     return FindById(target.substr(1));
 }
 
