@@ -16,7 +16,7 @@ constexpr std::u16string_view ContextColor = u"ContextColor";
 /// Whether names of elements count there. Those in dictionaries and brushes lead nowhere.
 bool IsOnPage(const XML::Node& element)
 {
-    return element.GetName() == u"Path" || element.GetName() == u"Glyphs";
+    return element.GetLocalName() == u"Path" || element.GetLocalName() == u"Glyphs";
 }
 
 } // namespace
@@ -73,7 +73,7 @@ void CPageCloner::RewriteTree(OPC::XmlPart& copy, const SPlace& place)
 
 void CPageCloner::RewriteElement(XML::Node& element, const SPlace& place)
 {
-    const std::u16string_view name = element.GetName();
+    const std::u16string_view name = element.GetLocalName();
     if (name == u"ResourceDictionary") RewriteName(element, u"Source", element.GetAttributeValue(u"Source"), place);
     if (name == u"Glyphs") RewriteName(element, u"FontUri", element.GetAttributeValue(u"FontUri"), place);
     if (name == u"ImageBrush") {

@@ -27,7 +27,9 @@ public:
         if (flags & SignFlag::PrintTickets && HasPrintTickets()) flags_ |= SignFlag::PrintTickets;
         if (flags & SignFlag::DiscardControl && HasType({}, Get(Word::DiscardControl)))
             flags_ |= SignFlag::DiscardControl;
-        if (flags & SignFlag::Properties && HasType({}, CorePropertiesRelationship)) flags_ |= SignFlag::Properties;
+        if (flags & SignFlag::Properties &&
+            (HasType({}, CorePropertiesRelationship) || HasType({}, CorePropertiesNamespace)))
+            flags_ |= SignFlag::Properties;
     }
     std::vector<SSignedPart> List();
 
@@ -99,7 +101,8 @@ std::vector<SSignedPart> CPartLister::List()
     AddRelationships({}, {{ThumbnailRelationship},
                           {Get(Word::FixedRepresentation), false},
                           {Get(Word::DiscardControl), true, false, SignFlag::DiscardControl},
-                          {CorePropertiesRelationship, true, false, SignFlag::Properties}});
+                          {CorePropertiesRelationship, true, false, SignFlag::Properties},
+                          {CorePropertiesNamespace, true, false, SignFlag::Properties}});
     CDocuments& documents = package_.GetDocuments();
     AddPart(documents.GetPartName(), true);
     AddRelationships(documents.GetPartName(), {tickets});
