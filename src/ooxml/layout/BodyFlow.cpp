@@ -126,6 +126,17 @@ FlowResult CBodyFlow::Place(const Word::CEntity& entity)
     return Continue();
 }
 
+void CBodyFlow::PlacePastBreaks(const Word::CEntity& entity)
+{
+    Place(entity);
+    // Twice nothing new: it is as high as it can be.
+    for (int stops = 0; HasPending() && stops < 2;) {
+        const double bottom = GetBottom();
+        Continue();
+        stops = GetBottom() > bottom ? 0 : stops + 1;
+    }
+}
+
 FlowResult CBodyFlow::Continue()
 {
     while (!queue_.empty()) {

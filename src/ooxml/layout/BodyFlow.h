@@ -60,6 +60,8 @@ public:
     /// What waits comes first; see `Continue`.
     FlowResult Place(const Word::CEntity& entity);
     FlowResult Continue();
+    /// For cells and margins, where breaks mean nothing. What waits afterwards has no room.
+    void PlacePastBreaks(const Word::CEntity& entity);
 
 private:
     /// A paragraph, a table, or rows that stood in the column already.

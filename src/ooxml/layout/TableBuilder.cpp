@@ -79,15 +79,7 @@ static CContent LayoutCell(const std::vector<Word::CEntity>& entities, double wi
 {
     CBodyFlow flow(context);
     flow.BeginCell(std::max(width, 1.0));
-    for (const Word::CEntity& entity : entities) {
-        flow.Place(entity);
-        // Breaks mean nothing here. Twice nothing new: the cell is as high as any can be.
-        for (int stops = 0; flow.HasPending() && stops < 2;) {
-            const double bottom = flow.GetBottom();
-            flow.Continue();
-            stops = flow.GetBottom() > bottom ? 0 : stops + 1;
-        }
-    }
+    for (const Word::CEntity& entity : entities) flow.PlacePastBreaks(entity);
     CContent content = flow.TakeContent();
     // A picture at the bottom of the cell's page would be out of sight: that page has none.
     for (CContent::SDrawing& item : content.drawings)

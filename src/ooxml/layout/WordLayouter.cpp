@@ -94,8 +94,10 @@ CContent CWordLayouter::LayoutMargin(const SPage& page, const Word::CHdrFtr& sou
     CBodyFlow flow(context);
     flow.BeginPage(page.frames);
     flow.BeginColumn(rect, false);
-    for (const Word::CEntity& entity : source.content)
-        if (flow.Place(entity) != FlowResult::Placed) break;
+    for (const Word::CEntity& entity : source.content) flow.PlacePastBreaks(entity);
+    // Pictures and numbers of pages may need more room than was measured. Then words go on below rather than get lost.
+    if (flow.HasPending() && rect.height < Limits::PageSide)
+        return LayoutMargin(page, source, {rect.x, rect.y, rect.width, Limits::PageSide});
     return flow.TakeContent();
 }
 

@@ -206,10 +206,13 @@ TEST(WordLayouter, HeadersKnowTheirPageAndHowManyThereAre)
                     Tools::MakeRoot("w:hdr", "<w:p>" + field("PAGE") +
                                                  "<w:r><w:t xml:space=\"preserve\"> of </w:t></w:r>" +
                                                  field("NUMPAGES") + "</w:p>"));
-    file.AddRelated("f", "header", "header2.xml", Tools::MakeRoot("w:hdr", Tools::MakeParagraph("Title")));
+    // A break ends no header.
+    file.AddRelated("f", "header", "header2.xml",
+                    Tools::MakeRoot("w:hdr", Tools::MakeParagraph("Title") +
+                                                 "<w:p><w:r><w:br w:type=\"page\"/><w:t>Part</w:t></w:r></w:p>"));
     const CPages pages(file);
     ASSERT_EQ(pages.GetCount(), 3u);
-    EXPECT_EQ(pages.Join(0), u"Title|a|");
+    EXPECT_EQ(pages.Join(0), u"Title|Part|a|");
     EXPECT_EQ(pages.Join(1), u"8 of 3|b|");
     EXPECT_EQ(pages.Join(2), u"9 of 3|c|");
 }
