@@ -130,7 +130,8 @@ TEST(DxfImport, CutFilesEnd)
 {
     const std::string file =
         Section("HEADER", "9\n$EXTMIN\n10\n1\n") + Section("ENTITIES", Vertices("1", "2")) + "0\nEOF\n";
-    std::string binary("AutoCAD Binary DXF\r\n\x1A\0\0\0SECTION\0\2\0ENTITIES\0\0\0LINE\0\12\0", 58);
+    using namespace std::string_literals;
+    std::string binary = "AutoCAD Binary DXF\r\n\x1A\0\0\0SECTION\0\2\0ENTITIES\0\0\0LINE\0\12\0"s;
     binary += std::string(8, '?');
     for (const std::string& whole : {file, binary})
         for (std::size_t length = 0; length < whole.size(); ++length) {
