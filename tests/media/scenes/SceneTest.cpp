@@ -551,7 +551,7 @@ std::string MakeZeros()
     return GoOn(0, 1, zeros.Finish() + std::string(5000, '\xFF'));
 }
 
-/// Each time the coder needs room for large numbers.
+/// Each block counts its numbers anew, and has large ones.
 std::string MakeLargePositions()
 {
     CNumberEncoder large(true);
@@ -584,7 +584,7 @@ TEST(Scenes, DamageEndsQuickly)
         {"a crowd below long stairs", MakeLadder(-1) + MakeVisitors(), 0x4005},
         {"zeros without end", lines + MakeZeros(), 0x4005},
         {"the last position", lines + GoOn(most - 1, most, std::string(50, '\0')), 0x4005},
-        {"much room", lines + MakeLargePositions(), 0x4005},
+        {"many blocks with large numbers", lines + MakeLargePositions(), 0},
         {"shadings without end",
          MakeBlock(LineSet, CSceneData().Text("L").Numbers({0, 0, 1, 1, 1, 1, 1, 1, 0xFFFFFFFF, 0})), 0x4003},
         {"parents without end", MakeBlock(Group, CSceneData().Text("G").U32(0xFFFFFFFF)), 0x4003},
