@@ -4,6 +4,8 @@ add_compile_options(-Wall -Wextra -fno-math-errno)
 if(VELANTRO_SANITIZE)
   add_compile_options(-fsanitize=address,undefined -fno-sanitize-recover=undefined -fno-omit-frame-pointer -O1)
   add_link_options(-fsanitize=address,undefined)
+  # The sanitizers keep the places of four million messages: not to be moved at each start of a test.
+  add_link_options($<$<STREQUAL:$<TARGET_PROPERTY:TYPE>,EXECUTABLE>:-no-pie>)
   add_library(sanitizer-options OBJECT ${CMAKE_CURRENT_LIST_DIR}/SanitizerOptions.cpp)
   # Also linked into what is built without sanitizers.
   target_compile_options(sanitizer-options PRIVATE -fno-sanitize=all)
