@@ -5,7 +5,7 @@
 
 #include "content/Objects.h"
 #include "pdf/content/PagesEx.h"
-#include "pdf/content/xoforms/RichContent.h"
+#include "pdf/content/xoforms/ContentHolder.h"
 #include "pdf/core/document/DocProperties.h"
 #include "pdf/core/security/Security.h"
 #include "pdf/core/signatures/Signatures.h"

@@ -1,6 +1,6 @@
 #include "platform/documents/MappedPages.h"
 
-#include "pdf/content/xoforms/RichContent.h"
+#include "pdf/content/xoforms/ContentHolder.h"
 
 namespace QV::Viewer {
 

@@ -2,7 +2,7 @@
 #pragma once
 
 #include "content/RichClipboard.h"
-#include "pdf/content/xoforms/RichContent.h"
+#include "pdf/content/xoforms/ContentHolder.h"
 #include "pdf/core/objects/ObjectStorage.h"
 #include "platform/ClusterHeap.h"
 

@@ -3,7 +3,7 @@
 #include "base/Unicode.h"
 #include "graphics/PDFRenderOptions.h"
 #include "graphics/printing/PrintProvider.h"
-#include "pdf/content/xoforms/RichContent.h"
+#include "pdf/content/xoforms/ContentHolder.h"
 #include "platform/documents/LinkHotSpot.h"
 #include "platform/documents/TextSearch.h"
 #include "xps/Navigation.h"

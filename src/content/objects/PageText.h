@@ -2,7 +2,7 @@
 #pragma once
 
 #include "content/RichContent.h"
-#include "pdf/content/text/TextLines.h"
+#include "pdf/content/text/PageGaps.h"
 
 namespace QV::Content {
 

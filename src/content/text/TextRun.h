@@ -2,7 +2,7 @@
 #pragma once
 
 #include "content/text/TextStyle.h"
-#include "pdf/content/text/TextLines.h"
+#include "pdf/content/text/PageGaps.h"
 #include "system/text/Analysis.h"
 
 #include <map>

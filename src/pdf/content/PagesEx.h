@@ -178,7 +178,7 @@ public:
     /// show. Code 0x4005, and nothing changed, for content that can't be read to its end.
     virtual void VectorizeText(std::uint32_t selection, IFont* font, bool nested, bool annotations) = 0;
     /// The content as objects that can be changed one by one; the same each time as long as somebody holds them. See
-    /// `pdf/content/xoforms/RichContent.h`. Code 0x4005 for content that can't be read to its end.
+    /// `pdf/content/xoforms/ContentHolder.h`. Code 0x4005 for content that can't be read to its end.
     virtual ISmartPtr<QV::Content::IRichContentEx> CreateRichContent(std::uint32_t options) = 0;
     /// A new form that shows this page as it shows here, with annotations of these kinds; for this document or another.
     virtual ISmartPtr<IXOForm> CreateFormFromContent(std::uint32_t annotation_mask, IDocumentEx* target = nullptr) = 0;

@@ -48,7 +48,7 @@ public:
     virtual qv_quad_list GetTextRegions(std::uint32_t page, std::uint32_t first, std::uint32_t last,
                                         std::uint32_t flags) = 0;
     /// The page as objects that can be edited, with its visible box; null where pages have none. For the options see
-    /// `pdf/content/xoforms/RichContent.h`.
+    /// `pdf/content/xoforms/ContentHolder.h`.
     virtual ISmartPtr<Content::IRichContentEx> GetPageContent(std::uint32_t page, qv_rect& box,
                                                               std::uint32_t options) = 0;
     /// The link at a point of the page, or null. `previous` is what was found last, as a hint.

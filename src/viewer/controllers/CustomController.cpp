@@ -1,7 +1,7 @@
 #include "viewer/controllers/CustomController.h"
 
 #include "content/Objects.h"
-#include "pdf/content/xoforms/RichContent.h"
+#include "pdf/content/xoforms/ContentHolder.h"
 #include "platform/documents/MappedPages.h"
 #include "viewer/OptionsGuard.h"
 
@@ -81,8 +81,7 @@ void CCustomController::DrawPageImage(Graphics::IDrawingContextEx& context, std:
 {
     OptionsGuard options(context);
     options.DrawInOneGo();
-    viewable_->DrawPageEx(std::uint32_t(page), context, GetPageMatrix(page) * matrix, 0,
-                          GetAnnotationMask());
+    viewable_->DrawPageEx(std::uint32_t(page), context, GetPageMatrix(page) * matrix, 0, GetAnnotationMask());
     if (IDynNotesController* notes = canvas_.GetActiveDynNotes()) notes->DrawPage(context, page, matrix);
 }
 

@@ -1,7 +1,7 @@
 #include "viewer/controllers/PDFController.h"
 
 #include "graphics/PDFRenderOptions.h"
-#include "pdf/content/xoforms/RichContent.h"
+#include "pdf/content/xoforms/ContentHolder.h"
 #include "pdf/navigation/actions/ActionKinds.h"
 #include "platform/Log.h"
 #include "platform/documents/BaseEventDocument.h"

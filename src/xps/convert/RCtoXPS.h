@@ -1,7 +1,7 @@
 // Objects of a page on their way back into its markup.
 #pragma once
 
-#include "pdf/content/xoforms/RichContent.h"
+#include "pdf/content/xoforms/ContentHolder.h"
 #include "xps/pages/Page.h"
 
 namespace QV::XPS {

@@ -1,6 +1,6 @@
 // The text of a page, with the place of each character.
 
-#include "pdf/content/text/TextLines.h"
+#include "pdf/content/text/PageGaps.h"
 #include "xps/markup/Brushes.h"
 #include "xps/pages/ContentWalker.h"
 #include "xps/pages/Page.h"

@@ -2,7 +2,7 @@
 #include "content/Objects.h"
 #include "pdf/annots/Annots.h"
 #include "pdf/content/PagesEx.h"
-#include "pdf/content/xoforms/RichContent.h"
+#include "pdf/content/xoforms/ContentHolder.h"
 #include "pdf/core/AnnotationTypes.h"
 #include "pdf/core/DocProps.h"
 #include "pdf/core/Layers.h"

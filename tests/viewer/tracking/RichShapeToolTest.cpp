@@ -2,7 +2,7 @@
 #include "viewer/tracking/RichShapeTool.h"
 #include "content/Objects.h"
 #include "graphics/contexts/BitmapContext.h"
-#include "pdf/content/xoforms/RichContent.h"
+#include "pdf/content/xoforms/ContentHolder.h"
 #include "viewer/ViewerTools.h"
 
 using namespace Tools;

@@ -5,7 +5,7 @@
 #include "pdf/content/PagesEx.h"
 #include "pdf/content/drawing/PDFGraphics.h"
 #include "pdf/content/links/Destination.h"
-#include "pdf/content/xoforms/RichContent.h"
+#include "pdf/content/xoforms/ContentHolder.h"
 #include "pdf/core/Doc.h"
 #include "pdf/core/objects/StreamData.h"
 #include "pdf/navigation/actions/Dest.h"

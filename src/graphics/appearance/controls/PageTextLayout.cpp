@@ -1,7 +1,7 @@
 // The text of a page where it stands, for the caret of whoever edits it.
 #include "content/text/LineBuilder.h"
 #include "graphics/appearance/controls/CaretLine.h"
-#include "pdf/content/text/TextLines.h"
+#include "pdf/content/text/PageGaps.h"
 #include "platform/text/Ligatures.h"
 #include "platform/text/TextHelpers.h"
 

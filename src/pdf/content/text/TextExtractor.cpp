@@ -1,6 +1,6 @@
 #include "pdf/content/text/TextExtractor.h"
 
-#include "pdf/content/text/TextLines.h"
+#include "pdf/content/text/PageGaps.h"
 #include "pdf/core/DOMService.h"
 
 #include <numbers>

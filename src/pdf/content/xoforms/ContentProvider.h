@@ -2,7 +2,7 @@
 #pragma once
 
 #include "pdf/content/operators/ContentStream.h"
-#include "pdf/content/xoforms/RichContent.h"
+#include "pdf/content/xoforms/ContentHolder.h"
 #include "pdf/core/objects/Containers.h"
 
 namespace QV::PDF {

@@ -48,7 +48,7 @@ public:
     virtual void VectorizeText(std::uint32_t selection, IFont* font) = 0;
 
     /// The content as objects that can be changed one by one; the same each time as long as somebody holds them. See
-    /// `pdf/content/xoforms/RichContent.h`.
+    /// `pdf/content/xoforms/ContentHolder.h`.
     virtual ISmartPtr<QV::Content::IRichContentEx> CreateRichContent(std::uint32_t options) = 0;
 
     /// A second one in this document.

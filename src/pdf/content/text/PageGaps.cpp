@@ -1,4 +1,4 @@
-#include "pdf/content/text/TextLines.h"
+#include "pdf/content/text/PageGaps.h"
 
 #include "platform/text/ReadingOrder.h"
 
