@@ -213,17 +213,27 @@ private:
             pages.try_emplace(key);
             if (pages.size() > most_pages_) ThrowError(Error::InvalidFormat);
         };
+        constexpr double least_size = 0.001;
         for (const SRow& row : sheet.GetRows()) {
+            if (sheet.GetRowHeights().GetSize(row.index) < least_size) continue;
             PageKey last{-1, 0};
             for (const SCell& cell : row.cells) {
+                if (sheet.GetColumns().GetSize(cell.column) < least_size) continue;
                 // Texts of merged ranges may stand on another page than their cell.
                 const bool has_text = cell.has_value && cell.merged == SCell::NotMerged;
                 if (!has_text && !styles_.GetStyle(cell.style).IsVisible()) continue;
                 if (const PageKey key = bands.Find(cell.column, row.index); key != last) add(last = key);
             }
         }
-        for (const SAnchor& drawing : sheet.GetDrawings()) bands.ForEach(drawing.range, add);
         for (const SSpread& spread : spreads) bands.ForEach(spread.text, add);
+        // One that goes down to the last row shows where it begins, and on the pages of cells.
+        constexpr std::uint64_t most_drawn = 100;
+        for (const SAnchor& drawing : sheet.GetDrawings()) {
+            const bool is_endless = bands.Count(drawing.range) > most_drawn;
+            const SCellRange& range = drawing.range;
+            const SCellRange first{range.first_column, range.first_row, range.first_column, range.first_row};
+            bands.ForEach(is_endless ? first : range, add);
+        }
         if (pages.empty()) add({0, 0});
 
         CStepBudget steps(most_pages_ * 10);

@@ -207,10 +207,23 @@ bool SFormatSection::HoldsFor(double value) const
     return true;
 }
 
+/// Years of eras and days of the week, as East Asian workbooks write them, are too rare to make dates of "0 kg".
+static bool IsEastAsianDate(const SFormatSection& section)
+{
+    bool has_part = false;
+    for (const SFormatToken& token : section.tokens) {
+        if (token.kind == TokenKind::Digit || token.kind == TokenKind::Value) return false;
+        if (token.kind != TokenKind::Letters) continue;
+        has_part |= token.letter == u'e' || token.letter == u'g' || (token.letter == u'a' && token.count > 2);
+    }
+    return has_part;
+}
+
 CNumberFormat::CNumberFormat(std::u16string_view code) : sections_(CReader(code).Read())
 {
     for (SFormatSection& section : sections_) {
         section.digits = CountDigits(section);
+        section.is_date |= IsEastAsianDate(section);
         has_conditions_ |= section.condition != SFormatSection::Operator::None;
     }
     const std::vector<SFormatToken>& tokens = sections_.front().tokens;
@@ -235,9 +248,10 @@ CNumberFormat::SChoice CNumberFormat::ChooseFor(double value) const
     bool are_negative = false;
     for (std::size_t index = 0; index < count; ++index) {
         const SFormatSection& section = sections_[index];
-        const bool takes_negative = (section.condition == Operator::Less && section.limit <= 0) ||
-                                    (section.condition == Operator::LessEqual && section.limit < 0);
-        if (section.HoldsFor(value)) return {&section, index > 0 && (are_negative || takes_negative)};
+        // The first section says so by "[<0]" alone; behind others any limit will do.
+        const bool is_upper_limit = section.condition == Operator::Less || section.condition == Operator::LessEqual;
+        const bool takes_negative = is_upper_limit && (index == 0 ? section.limit == 0 : section.limit <= 0);
+        if (section.HoldsFor(value)) return {&section, are_negative || takes_negative};
         are_negative |= (section.condition == Operator::GreaterEqual && section.limit <= 0) ||
                         (section.condition == Operator::Greater && section.limit < 0);
     }

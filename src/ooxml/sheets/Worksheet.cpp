@@ -220,7 +220,7 @@ void CWorksheetPart::ReadRows(const XML::Node* root, const CStylesPart& styles)
     std::uint32_t next = 0;
     for (const XML::Node& element : CElements(FindChild(root, u"sheetData"))) {
         const auto number = GetDoubleAttribute(&element, u"r");
-        const std::uint32_t index = number ? std::max(ClampTo<std::uint32_t>(*number), 1u) - 1 : next;
+        const std::uint32_t index = number && *number >= 1 ? ClampTo<std::uint32_t>(*number) - 1 : next;
         if (index >= RowCount) continue;
         next = index + 1;
         if (heights.size() <= index) heights.resize(index + 1, usual);
@@ -291,7 +291,7 @@ void CWorksheetPart::ReadValue(const XML::Node& element, const CStylesPart& styl
     // Some pad their numbers.
     if (is_number) text.erase(0, std::min(text.find_first_not_of(u" \t\r\n"), text.size()));
     if (cell.type == CellType::SharedString) {
-        cell.first = ParseNumber<std::uint32_t>(std::string(text.begin(), text.end())).value_or(0);
+        cell.first = ParseNumber<std::uint32_t>(std::string(text.begin(), text.end())).value_or(0xFFFFFFFF);
         return;
     }
     // Some write the text itself there.

@@ -21,6 +21,12 @@ ISmartPtr<ISimpleDocument> LayOut(const std::string& content, bool goes_down_fir
                     "<sst" + Namespace +
                         "><si><t>shared_x0041_</t></si>"
                         "<si><r><t>ri</t></r><r><rPr><b/></rPr><t>ch</t></r><rPh><t>no</t></rPh></si></sst>");
+    const auto corner = [](const std::string& name, const std::string& row) {
+        return "<" + name + "><col>1</col><row>" + row + "</row></" + name + ">";
+    };
+    file.AddPart("xl/drawing.xml",
+                 "<wsDr><twoCellAnchor>" + corner("from", "0") + corner("to", "1048575") + "</twoCellAnchor></wsDr>");
+    file.Relate("xl/sheet1.xml", "long", "drawing", "drawing.xml");
     const auto package = file.Open();
     const auto info = package->GetPackageInfo();
     OOXML::IExcelImport& options = dynamic_cast<OOXML::IExcelWorkbook&>(*info).GetWorksheet(0).GetImportOptions();
@@ -64,6 +70,10 @@ TEST(ExcelLayouter, CellsShowTheirTexts)
                               "<row r=\"2\"><c r=\"A2\" t=\"inlineStr\"><is><t>in</t></is></c>" +
                               Number("B2", " 1.5") + "</row>";
     EXPECT_EQ(GetWords("<sheetData>" + cells + "</sheetData>"), "sharedA rich in 1.5");
+    // Without a text of its number, a cell is empty.
+    EXPECT_EQ(GetWords("<sheetData><row><c t=\"s\"><v>?</v></c><c><v>1</v></c></row><row r=\"-5\"><c><v>2</v></c></row>"
+                       "</sheetData>"),
+              "1 2");
     // References are optional, and "dimension" says nothing.
     EXPECT_EQ(GetWords("<dimension ref=\"A1:XFD1048576\"/><sheetData><row><c><v>1</v></c><c><v>2</v></c></row>"
                        "<row><c><v>3</v></c></row></sheetData>"),
@@ -76,6 +86,11 @@ TEST(ExcelLayouter, HiddenRowsAndColumnsStayHidden)
                        Number("A1", "1") + Number("B1", "2") + Number("C1", "3") + "</row><row r=\"2\" hidden=\"1\">" +
                        Number("A2", "4") + "</row></sheetData>"),
               "1 3");
+    EXPECT_EQ(LayOut("<cols><col min=\"20\" max=\"20\" hidden=\"1\"/></cols><sheetData><row r=\"1\">" +
+                     Number("A1", "1") + Number("T1", "2") + "</row><row r=\"900\" hidden=\"1\">" +
+                     Number("A900", "3") + "</row></sheetData>")
+                  ->GetPageCount(),
+              1u);
 }
 
 TEST(ExcelLayouter, OfMergedCellsTheFirstOneSpeaks)
@@ -100,6 +115,13 @@ TEST(ExcelLayouter, LargeSheetsAreCutIntoPagesThatShowSomething)
     }
     EXPECT_EQ(in_order[0], "13245");
     EXPECT_EQ(in_order[1], "12345");
+}
+
+TEST(ExcelLayouter, ADrawingDownToTheLastRowGivesOnePage)
+{
+    EXPECT_EQ(
+        LayOut("<sheetData><row>" + Number("A1", "1") + "</row></sheetData><drawing r:id=\"long\"/>")->GetPageCount(),
+        1u);
 }
 
 TEST(ExcelLayouter, TextsGoOnWhereTheirPageEnds)
