@@ -49,8 +49,14 @@ std::uint32_t CRCDocProvider::CheckRange(std::uint32_t first, std::uint32_t last
 ISmartPtr<CRichContent> CRCDocProvider::AddPage(double width, double height, bool complex_text)
 {
     const std::uint32_t options = complex_text ? Content::ContentOption::ComplexText : 0;
-    pages_.push_back({holder_.CreateRichContent(width, height, options), {}, {}});
+    pages_.push_back({holder_.CreateRichContent(width, height, options)});
     return pages_.back().content;
+}
+
+void CRCDocProvider::AddPage(double width, double height, bool complex_text, DrawContent draw)
+{
+    AddPage(width, height, complex_text);
+    pages_.back().draw = std::move(draw);
 }
 
 void CRCDocProvider::AddBookmark(std::u16string_view name, std::uint32_t page, const qv_point& point)
@@ -190,6 +196,24 @@ void CRCDocProvider::RemovePage(std::uint32_t index)
 }
 
 // What pages say and show.
+
+ISmartPtr<CRichContent> CRCDocProvider::DrawPage(const Page& page)
+{
+    if (!page.draw) return page.content;
+    const qv_rect box = page.content->GetBox();
+    ISmartPtr<CRichContent> content = holder_.CreateRichContent(box.width, box.height, page.content->GetOptions());
+    page.draw(*content);
+    return content;
+}
+
+ISmartPtr<CRichContent> CRCDocProvider::GetPageContent(std::uint32_t index)
+{
+    GetPage(index);
+    Page& page = pages_[index];
+    page.content = DrawPage(page);
+    page.draw = nullptr;
+    return page.content;
+}
 
 std::u16string CRCDocProvider::GetPageLabel(std::uint32_t page) const
 {

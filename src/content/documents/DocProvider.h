@@ -48,6 +48,10 @@ public:
 
     /// `complex_text`: letters may join or change places.
     ISmartPtr<Content::CRichContent> AddPage(double width, double height, bool complex_text);
+    using DrawContent = std::function<void(Content::CRichContent&)>;
+    /// A page that is drawn once somebody looks at it, for documents of thousands of pages. `draw` may be called
+    /// several times, also long after the layout: when the page is only written, nobody keeps what was drawn.
+    void AddPage(double width, double height, bool complex_text, DrawContent draw);
     /// The first place of a name counts. Names are those of a file, or a file and an anchor: "file#anchor".
     void AddBookmark(std::u16string_view name, std::uint32_t page, const qv_point& point);
     /// Before something is added that uses names of its own, such as a second book: what is there leads where it leads
@@ -75,7 +79,9 @@ public:
 
     // For those who show or convert the pages. Code 0x4003 for one that isn't there.
 
-    ISmartPtr<Content::CRichContent> GetPageContent(std::uint32_t page) const { return GetPage(page).content; }
+    ISmartPtr<Content::CRichContent> GetPageContent(std::uint32_t page);
+    /// For its size and place alone: what is on the page may be missing.
+    Content::CRichContent& GetPageFrame(std::uint32_t page) const { return *GetPage(page).content; }
     /// The page's number when it has no label.
     std::u16string GetPageLabel(std::uint32_t page) const;
     void SetPageLabel(std::uint32_t page, std::u16string_view label);
@@ -84,8 +90,10 @@ public:
 private:
     struct Page {
         ISmartPtr<Content::CRichContent> content;
-        Links links;
-        std::u16string label;
+        /// Empty for a page that has been drawn.
+        DrawContent draw{};
+        Links links{};
+        std::u16string label{};
     };
     struct Anchor {
         std::uint32_t position;
@@ -94,6 +102,7 @@ private:
     using Bookmarks = std::map<std::u16string, SBookmark, std::less<>>;
 
     const Page& GetPage(std::uint32_t index) const;
+    ISmartPtr<Content::CRichContent> DrawPage(const Page& page);
     /// Answers how many there are.
     std::uint32_t CheckRange(std::uint32_t first, std::uint32_t last) const;
     /// Null for what is elsewhere.

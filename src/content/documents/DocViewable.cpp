@@ -9,9 +9,9 @@ using Content::CRichContent;
 
 qv_rect CRCDocViewable::GetShownBox(std::uint32_t page) const
 {
-    const ISmartPtr<CRichContent> content = GetPages().GetPageContent(page);
-    qv_rect box = content->GetBox();
-    box.Transform(content->GetViewMatrix());
+    CRichContent& content = GetPages().GetPageFrame(page);
+    qv_rect box = content.GetBox();
+    box.Transform(content.GetViewMatrix());
     return box;
 }
 
@@ -19,9 +19,9 @@ qv_matrix CRCDocViewable::GetPageMatrix(std::uint32_t page, double zoom, std::in
                                         double units_per_inch)
 {
     const double scale = units_per_inch / GetUnitsPerInch() * zoom;
-    const qv_matrix turned = GetPages().GetPageContent(page)->GetViewMatrix() * qv_matrix::Scaling(scale, scale) *
+    const qv_matrix turned = GetPages().GetPageFrame(page).GetViewMatrix() * qv_matrix::Scaling(scale, scale) *
                              qv_matrix::Rotation(rotation);
-    qv_rect shown = GetPages().GetPageContent(page)->GetBox();
+    qv_rect shown = GetPages().GetPageFrame(page).GetBox();
     shown.Transform(turned);
     return turned * qv_matrix::Translation(x - shown.x, y - shown.y);
 }

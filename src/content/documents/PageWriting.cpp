@@ -15,7 +15,7 @@ namespace QV {
 
 void CRCDocProvider::WritePage(std::uint32_t index, PDF::IPageEx& page)
 {
-    const ISmartPtr<Content::CRichContent> content = GetPageContent(index);
+    const ISmartPtr<Content::CRichContent> content = DrawPage(GetPage(index));
     if (PDF::IXOFormEx* form = content->GetProvider()->GetForm()) {
         // Edits of what it shows come first.
         if (content->IsModified()) form->GetContentStream();

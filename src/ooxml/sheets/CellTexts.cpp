@@ -72,7 +72,43 @@ void CCellTexts::Append(STextLine& line, const CFontDescription& font, std::u16s
     if (font.is_underlined || font.is_strike) line.marks.push_back({&font, first, line.runs.GetLength()});
 }
 
+/// False for all but a number in one font.
+bool CCellTexts::MeasureNumber(STextLine& line) const
+{
+    if (line.runs.GetCount() != 1) return false;
+    const std::u16string& text = line.runs.Get(0).text;
+    const auto is_in_table = [](char16_t unit) { return unit >= SNumberWidths::First && unit <= SNumberWidths::Last; };
+    if (text.size() < 2 || !std::ranges::all_of(text, is_in_table)) return false;
+    CTextStyle& style = *line.runs.Get(0).style;
+    SNumberWidths& widths = workbook_.number_widths[{&style.GetTextFont(), style.GetFontSize()}];
+    const auto measure = [&](double& width, std::u16string_view part) {
+        if (width != 0) return width;
+        STextLine sample;
+        for (TextRunPtr& run : MakeRuns(style, part)) sample.runs.Append(std::move(run));
+        MeasureRuns(sample);
+        widths.ascent = sample.ascent;
+        widths.descent = sample.descent;
+        return width = sample.width;
+    };
+    const std::u16string_view view = text;
+    line.width = 0;
+    for (std::size_t index = 0; index + 1 < text.size(); ++index) {
+        const std::size_t first = text[index] - SNumberWidths::First, second = text[index + 1] - SNumberWidths::First;
+        line.width += measure(widths.pairs[first][second], view.substr(index, 2));
+        // The next pair begins with the sign that this one ends with.
+        if (index + 2 < text.size()) line.width -= measure(widths.single[second], view.substr(index + 1, 1));
+    }
+    line.ascent = widths.ascent;
+    line.descent = widths.descent;
+    return true;
+}
+
 void CCellTexts::Measure(STextLine& line) const
+{
+    if (!MeasureNumber(line)) MeasureRuns(line);
+}
+
+void CCellTexts::MeasureRuns(STextLine& line) const
 {
     const CRichText::Body body{line.runs, nullptr, {}};
     RCLineBuilder builder(content_, body);

@@ -8,6 +8,19 @@
 
 namespace QV::OOXML::Excel {
 
+/// How wide digits and the signs among them are side by side in one font, with its kerning: sheets have millions of
+/// them.
+struct SNumberWidths {
+    /// "+,-./0123456789:" follow each other.
+    static constexpr char16_t First = u'+', Last = u':';
+    static constexpr std::size_t Count = Last - First + 1;
+
+    double ascent = 0, descent = 0;
+    std::array<double, Count> single{};
+    /// By the first sign, then the second one; 0 for what hasn't been measured.
+    std::array<std::array<double, Count>, Count> pairs{};
+};
+
 /// What all sheets of a workbook share.
 struct SWorkbook {
     const CStylesPart& styles;
@@ -16,6 +29,7 @@ struct SWorkbook {
     /// Letters on all pages together: one long text may stand in every cell.
     CStepBudget letters;
     std::map<SFontChoice, Content::TextFontPtr> fonts{};
+    std::map<std::pair<const Content::CTextFont*, double>, SNumberWidths> number_widths{};
 
     const Content::TextFontPtr& GetFont(const SFontChoice& face);
 };
@@ -66,6 +80,8 @@ private:
     Content::CTextStyle& GetTextStyle(const CFontDescription& font);
     void Append(STextLine& line, const CFontDescription& font, std::u16string_view text);
     void Measure(STextLine& line) const;
+    bool MeasureNumber(STextLine& line) const;
+    void MeasureRuns(STextLine& line) const;
     static STextLine GetPart(const STextLine& whole, std::uint32_t first, std::uint32_t end);
     std::vector<STextLine> Wrap(const STextLine& whole, double width) const;
 

@@ -62,14 +62,63 @@ struct SBands {
     }
 };
 
+/// What all pages need when they are drawn, maybe long after the layout.
+struct SWorkbookSource {
+    SWorkbookSource(const XML::Node* styles_root, bool counts_from_1904)
+        : styles(styles_root),
+          workbook{styles, strings, CFormatWriter(counts_from_1904), CStepBudget(0)}
+    {}
+
+    const CStylesPart styles;
+    std::vector<CCellString> strings;
+    SWorkbook workbook;
+};
+
+struct SSheetSource {
+    std::shared_ptr<SWorkbookSource> book;
+    CWorksheetPart cells;
+    /// For the layout, and for drawing each page once.
+    CStepBudget letters;
+};
+
+/// Draws one page as often as somebody asks for it.
+class CSheetPage {
+public:
+    CSheetPage(std::shared_ptr<SSheetSource> sheet, const SSheetView& view, const qv_point& place)
+        : sheet_(std::move(sheet)),
+          view_(view),
+          visitors_(view.visitors.begin(), view.visitors.end()),
+          place_(place)
+    {}
+
+    void operator()(Content::CRichContent& page)
+    {
+        SWorkbook& workbook = sheet_->book->workbook;
+        // What the sheet could afford once is no danger the next time.
+        workbook.letters = letters_ ? CStepBudget(*letters_) : sheet_->letters;
+        view_.visitors = visitors_;
+        CSheetPainter(workbook, view_, page, place_).Paint();
+        if (letters_) return;
+        letters_ = sheet_->letters.GetLeft() - workbook.letters.GetLeft();
+        sheet_->letters = workbook.letters;
+    }
+
+private:
+    std::shared_ptr<SSheetSource> sheet_;
+    SSheetView view_;
+    std::vector<SCellPlace> visitors_;
+    qv_point place_;
+    /// That it took.
+    std::optional<std::uint64_t> letters_;
+};
+
 class CExcelLayouter {
 public:
     CExcelLayouter(CExcelWorkbook& package, CRCDocProvider& pages, ICombineProgress* progress)
         : package_(package),
           pages_(pages),
           progress_(progress),
-          styles_(GetRoot(OpenStyles())),
-          workbook_{styles_, strings_, CFormatWriter(CountsFrom1904()), CStepBudget(LeastLetters)}
+          book_(std::make_shared<SWorkbookSource>(GetRoot(OpenStyles()), CountsFrom1904()))
     {
         ReadStrings();
     }
@@ -116,15 +165,17 @@ private:
             u"http://schemas.openxmlformats.org/officeDocument/2006/relationships/sharedStrings";
         const ISmartPtr<OPC::XmlPart> part = package_.GetPartByRelType(type, package_.GetMainPartName());
         if (part) strings_size_ = part->ReadData()->GetSize();
-        for (const XML::Node& item : CElements(GetRoot(part)))
-            if (item.GetLocalName() == u"si") strings_.push_back(ReadRichText(item, styles_.GetPalette()));
+        const XML::Node* root = GetRoot(part);
+        if (root) book_->strings.reserve(root->GetChildCount());
+        for (const XML::Node& item : CElements(root))
+            if (item.GetLocalName() == u"si") book_->strings.push_back(ReadRichText(item, book_->styles.GetPalette()));
     }
 
     /// Of the widest digit, in whole pixels.
     int GetDigitWidth()
     {
-        const CFontDescription& font = styles_.GetDefaultFont();
-        const auto metrics = workbook_.GetFont(font.face)->GetMetrics();
+        const CFontDescription& font = book_->styles.GetDefaultFont();
+        const auto metrics = book_->workbook.GetFont(font.face)->GetMetrics();
         double widest = 0;
         for (char16_t digit = u'0'; digit <= u'9'; ++digit) widest = std::max(widest, metrics->GetAdvance(digit));
         constexpr int usual = 7;
@@ -133,8 +184,8 @@ private:
 
     qv_size GetHeadingsSize(std::uint32_t last_row)
     {
-        const CFontDescription& font = styles_.GetDefaultFont();
-        const auto metrics = workbook_.GetFont(font.face)->GetMetrics();
+        const CFontDescription& font = book_->styles.GetDefaultFont();
+        const auto metrics = book_->workbook.GetFont(font.face)->GetMetrics();
         const std::size_t digits = std::max<std::size_t>(std::to_string(last_row).size(), 2);
         return {5 + metrics->GetAdvance(u'0') * font.size * double(digits + 1),
                 5 + (metrics->GetAscent() + metrics->GetDescent()) * font.size};
@@ -143,50 +194,54 @@ private:
     /// False when the work is to end.
     bool LayoutSheet(IExcelWorksheet& sheet, const std::string& part_name)
     {
-        std::unique_ptr<CWorksheetPart> cells;
+        std::shared_ptr<SSheetSource> source;
         IgnoreDamage(part_name, [&] {
             // Its tree is many times as large as what is read from it, and goes at once.
             const ISmartPtr<OPC::XmlPart> part = package_.GetPackage().GetXmlPart(part_name);
             if (!part) return;
             const std::uint64_t size = part->ReadData()->GetSize();
             most_pages_ = Limits::LaidOutPages + size / Limits::BytesPerPage;
-            workbook_.letters = CStepBudget(LeastLetters + (size + strings_size_) * LettersPerByte);
-            cells = std::make_unique<CWorksheetPart>(package_.GetPackage(), *part, styles_, GetDigitWidth());
+            const CStepBudget letters(LeastLetters + (size + strings_size_) * LettersPerByte);
+            source = std::make_shared<SSheetSource>(
+                book_, CWorksheetPart(package_.GetPackage(), *part, book_->styles, GetDigitWidth()), letters);
         });
-        if (!cells) return true;
-        CSheetFit fit(workbook_, *cells);
+        if (!source) return true;
+        CWorksheetPart& cells = source->cells;
+        book_->workbook.letters = source->letters;
+        CSheetFit fit(book_->workbook, cells);
         fit.GrowRows();
         const std::vector<SSpread> spreads = fit.FindSpreads();
+        source->letters = book_->workbook.letters;
         const IExcelImport& options = sheet.GetImportOptions();
-        SSheetView view{*cells, cells->GetArea(), options.GetGridlines(), {}};
+        SSheetView view{cells, cells.GetArea(), options.GetGridlines(), {}};
         if (options.GetHeadings()) view.headings = GetHeadingsSize(view.range.last_row);
         const qv_size whole = view.GetSize();
         qv_size size{whole.width + view.headings.width, whole.height + view.headings.height};
-        const SPageSetup& setup = cells->GetPageSetup();
+        const SPageSetup& setup = cells.GetPageSetup();
         const qv_rect box = setup.GetContentBox();
         if (options.GetSplitIntoPages() && (size.width > box.width || size.height > box.height))
-            return LayoutBands(view, spreads, box, options.GetPageOrder());
+            return LayoutBands(source, view, spreads, box, options.GetPageOrder());
         if (options.GetSplitIntoPages())
             size = setup.size;
         else
             size = {setup.left + size.width + setup.right, setup.top + size.height + setup.bottom};
         const qv_point place =
             options.GetSplitIntoPages() ? box.GetOrigin() : qv_point{setup.left, setup.top + setup.header};
-        if (!AddPage(view, size, place)) return false;
+        if (!AddPage(source, view, size, place)) return false;
         pages_.SetPageLabel(pages_.GetPageCount() - 1, sheet.GetName());
         return true;
     }
 
-    bool AddPage(const SSheetView& view, const qv_size& size, const qv_point& place)
+    bool AddPage(const std::shared_ptr<SSheetSource>& source, const SSheetView& view, const qv_size& size,
+                 const qv_point& place)
     {
         if (progress_ && !progress_->OnPage(pages_.GetPageCount(), 0)) return false;
-        const ISmartPtr<Content::CRichContent> page = pages_.AddPage(size.width, size.height, true);
-        CSheetPainter(workbook_, view, *page, place).Paint();
+        pages_.AddPage(size.width, size.height, true, CSheetPage(source, view, place));
         return true;
     }
 
-    bool LayoutBands(const SSheetView& whole, const std::vector<SSpread>& spreads, const qv_rect& box,
-                     bool goes_down_first)
+    bool LayoutBands(const std::shared_ptr<SSheetSource>& source, const SSheetView& whole,
+                     const std::vector<SSpread>& spreads, const qv_rect& box, bool goes_down_first)
     {
         const SBands bands{
             CutBands(whole.sheet.GetColumns(), whole.range.last_column, box.width - whole.headings.width),
@@ -200,7 +255,7 @@ private:
             SSheetView view = whole;
             view.range = bands.GetRange(key);
             view.visitors = pages.at(key);
-            if (!AddPage(view, whole.sheet.GetPageSetup().size, box.GetOrigin())) return false;
+            if (!AddPage(source, view, whole.sheet.GetPageSetup().size, box.GetOrigin())) return false;
         }
         return true;
     }
@@ -221,7 +276,7 @@ private:
                 if (sheet.GetColumns().GetSize(cell.column) < least_size) continue;
                 // Texts of merged ranges may stand on another page than their cell.
                 const bool has_text = cell.has_value && cell.merged == SCell::NotMerged;
-                if (!has_text && !styles_.GetStyle(cell.style).IsVisible()) continue;
+                if (!has_text && !book_->styles.GetStyle(cell.style).IsVisible()) continue;
                 if (const PageKey key = bands.Find(cell.column, row.index); key != last) add(last = key);
             }
         }
@@ -253,10 +308,8 @@ private:
     CRCDocProvider& pages_;
     ICombineProgress* progress_;
     ISmartPtr<OPC::XmlPart> styles_part_;
-    CStylesPart styles_;
-    std::vector<CCellString> strings_;
+    const std::shared_ptr<SWorkbookSource> book_;
     std::uint64_t strings_size_ = 0;
-    SWorkbook workbook_;
     std::uint64_t most_pages_ = 0;
 };
 

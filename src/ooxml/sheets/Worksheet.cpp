@@ -248,6 +248,7 @@ void CWorksheetPart::ReadCells(const XML::Node& element, const CStylesPart& styl
 {
     std::uint32_t next = 0;
     bool is_sorted = true;
+    row.cells.reserve(element.GetChildCount());
     for (const XML::Node& child : CElements(&element)) {
         std::u16string_view reference = GetAttribute(&child, u"r").value_or(u"");
         const std::uint32_t column = ParseCellReference(reference).column;
