@@ -1,4 +1,5 @@
 // Pictures into PDF: each becomes a page of its size.
+#include "codecs/images/PhotographRows.h"
 #include "composed/ViewableImage.h"
 #include "pdf/content/images/XOImage.h"
 #include "pdf/content/pages/Pages.h"
@@ -21,12 +22,15 @@ public:
         constexpr double points_per_inch = 72;
         const ISmartPtr<Graphics::IBitmapDataEx>& frame = source_->GetImage(source_index);
         if (target_index > target_.GetPages()->GetCount()) ThrowError(Error::OutOfRange);
+        // Readers show the file as it is stored, so the page turns it.
+        const Graphics::SPhotograph photograph = Graphics::GetPhotograph(*frame);
         const ISmartPtr<PDF::IXOImage> picture =
-            target_.GetCollections().CreateImageFromBitmap(frame, PDF::ImageFilter::Unknown, quality);
+            photograph.file ? target_.GetCollections().CreateImageFromStream(photograph.file)
+                            : target_.GetCollections().CreateImageFromBitmap(frame, PDF::ImageFilter::Unknown, quality);
         const double scale = points_per_inch / source_->GetResolution(source_index);
         const qv_size size(frame->GetWidth() * scale, frame->GetHeight() * scale);
         const ISmartPtr<PDF::IPageEx> page = PDF::InsertPageOfSize(*target_.GetPages(), target_index, size);
-        page->PlaceContent(*picture, qv_matrix::Scaling(scale, scale), false, false);
+        page->PlaceContent(*picture, photograph.GetTurn(true) * qv_matrix::Scaling(scale, scale), false, false);
     }
     void Finish() override { target_.GetCollections().GetCatalog().GetOwner().SetModified(); }
 

@@ -10,6 +10,7 @@
 #include "platform/documents/DocumentProvider.h"
 #include "platform/documents/SearchProvider.h"
 
+#include "graphics/PrintedSheet.h"
 #include "pdf/PDFFiles.h"
 
 using namespace QV;
@@ -190,6 +191,61 @@ TEST(ImageDocument, PhotographsStayTheFilesThatTheyWere)
     ASSERT_NE(other->GetPixelBuffer(), nullptr);
     EXPECT_EQ(other->GetPixelBuffer()[7 * 400 * 3], first);
     EXPECT_NE(convert(other), bytes);
+}
+
+/// Black in the upper left quarter, as it is stored, 64 × 32 pixels.
+static std::string MakePhotograph(char turn, Graphics::PixelFormat format)
+{
+    const auto picture = QueryInterface<IBitmapDataEx>(
+        Factory().CreateStreamBitmap(64, 32, Graphics::PixelRGB24, std::vector<std::uint8_t>(64 * 32 * 3, 255).data()));
+    for (std::uint32_t y = 0; y < 16; ++y) {
+        std::fill_n(picture->GetRow(y), 32 * 3, std::uint8_t(0));
+        picture->CommitRow(y);
+    }
+    const StreamPtr file = CreateMemoryStream();
+    picture->ConvertTo(format)->SaveToStream(file, Graphics::ImageContainer::JPEG, 90);
+    std::string bytes = Tools::ReadAll(*file);
+    std::string camera("\xFF\xE1\0\x22"
+                       "Exif\0\0MM\0*\0\0\0\x08\0\1\x01\x12\0\3\0\0\0\1\0T\0\0\0\0\0\0",
+                       36);
+    camera[camera.find('T')] = turn;
+    return bytes.insert(2, camera);
+}
+
+TEST(ImageDocument, PhotographsStandUprightOnPagesAndPaper)
+{
+    for (const char turn : {2, 4, 6, 7}) {
+        SCOPED_TRACE(int(turn));
+        const auto format = turn == 4 ? Graphics::PixelCMYK32 : Graphics::PixelRGB24;
+        const std::string bytes = MakePhotograph(turn, format);
+        const ISmartPtr<IImageDocument> document = Factory().CreateImageDocument();
+        document->SetImage(Factory().CreateWICObject(Tools::MakeStream(bytes)), 72);
+        const ISmartPtr<PDF::CDoc> target = MakeBook(0);
+        const ISmartPtr<ICombiner> combiner = document->CreateViewable()->CreateCombinerToPDF(*target, 0);
+        combiner->AddPages(0, 0, nullptr);
+        combiner->Finish();
+        const auto page = target->GetPages()->GetPage(0);
+        EXPECT_EQ(Tools::ReadAll(*page->GetPageImage()->GetRawData()), bytes);
+
+        const qv_size size = turn < 5 ? qv_size(64, 32) : qv_size(32, 64);
+        EXPECT_EQ(page->GetDisplaySize(), size);
+        const bool is_right = turn == 2 || turn == 3 || turn == 6 || turn == 7;
+        const bool is_low = turn == 3 || turn == 4 || turn == 7 || turn == 8;
+        const ISmartPtr<IBaseDocument> both[] = {document, target};
+        for (const ISmartPtr<IBaseDocument>& shown : both) {
+            const auto pages = shown->CreateViewable();
+            const Tools::CPrintedSheet sheet(size, 96, [&](Graphics::IDrawingContextEx& context) {
+                pages->DrawPageEx(0, context, pages->GetPageMatrix(0, 1, 0, 0, 0, 96), 0, 0);
+            });
+            for (const bool right : {false, true})
+                for (const bool low : {false, true}) {
+                    const std::uint32_t color =
+                        sheet.GetColor(size.width * (right ? 0.8 : 0.2), size.height * (low ? 0.8 : 0.2));
+                    EXPECT_EQ((color & 255) < 100, right == is_right && low == is_low)
+                        << right << low << std::hex << color;
+                }
+        }
+    }
 }
 
 TEST(FragmentDocument, ShowsPagesInItsOrderAndCopiesThemTwice)

@@ -167,8 +167,8 @@ ISmartPtr<IBitmapDataEx> Straighten(const ISmartPtr<CStreamBitmap>& picture, con
     return degrees ? QueryInterface<IBitmapDataEx>(straight->Rotate(degrees)) : straight;
 }
 
-/// A picture over the JPEG file as it is. Null for other files, and where the picture is turned or gets other colours.
-ISmartPtr<CStreamBitmap> OpenPhotograph(const StreamPtr& file, COutputBudget& budget)
+/// A picture over the JPEG file as it is. Null for other files, and where the pixels aren't square.
+ISmartPtr<CStreamBitmap> OpenPhotograph(const StreamPtr& file, COutputBudget& budget, bool as_stored)
 {
     const std::string start = ReadStreamPart(*file, 0, 2);
     if (start != "\xFF\xD8") return nullptr;
@@ -185,25 +185,29 @@ ISmartPtr<CStreamBitmap> OpenPhotograph(const StreamPtr& file, COutputBudget& bu
     };
     return decode([&](Imaging::Source& frame) -> ISmartPtr<CStreamBitmap> {
         const Imaging::PictureHeader& header = frame.GetHeader();
-        const bool has_known_colors = header.format == PixelRGB24 || header.format == PixelGrey8;
-        if (!has_known_colors || header.orientation != 1 || header.resolution_x != header.resolution_y ||
-            GetOwnProfile(header))
-            return nullptr;
+        const bool has_inks = header.format == PixelCMYK32;
+        const bool has_known_colors = has_inks || header.format == PixelRGB24 || header.format == PixelGrey8;
+        if (!has_known_colors || header.resolution_x != header.resolution_y) return nullptr;
         const std::uint64_t stride = GetStride(header.width, header.format);
         const std::uint64_t size = MultiplySizes(stride, header.height, Error::InvalidFormat);
         budget.Take(size);
         // What can't be read at all is told at once.
         std::vector<std::uint8_t> row(static_cast<std::size_t>(stride));
         frame.ReadRow(row.data());
-        const auto read_all = [decode]() -> StreamPtr {
-            return decode([](Imaging::Source& source) {
+        const auto read_all = [decode, as_stored]() -> StreamPtr {
+            return decode([as_stored](Imaging::Source& source) {
                 COutputBudget output;
-                return ReadPicture(source, nullptr, output)->GetStream();
+                const ISmartPtr<CStreamBitmap> stored = ReadPicture(source, nullptr, output);
+                return as_stored ? stored->GetStream() : Straighten(stored, source.GetHeader())->GetStream();
             });
         };
+        const SPhotograph photograph{kept, as_stored ? 1 : header.orientation, !has_inks && !GetOwnProfile(header)};
+        constexpr std::uint32_t first_on_its_side = 5;
+        const bool is_on_its_side = photograph.orientation >= first_on_its_side;
         constexpr std::int32_t relative_colorimetric = 2;
-        auto bitmap = MakeRef<CStreamBitmap>(MakeRef<CPhotographRows>(kept, size, read_all), header.width,
-                                             header.height, header.format, relative_colorimetric, header.resolution_x);
+        auto bitmap = MakeRef<CStreamBitmap>(
+            MakeRef<CPhotographRows>(photograph, size, read_all), is_on_its_side ? header.height : header.width,
+            is_on_its_side ? header.width : header.height, header.format, relative_colorimetric, header.resolution_x);
         if (IsGrey(header.format)) bitmap->SetPalette(PixelGrey8, 256, nullptr);
         return bitmap;
     });
@@ -222,7 +226,7 @@ ISmartPtr<IBitmapDataEx> DecodeImage(const StreamPtr& file, const StreamPtr& pro
     if (!file) ThrowError(Error::InvalidParam);
     COutputBudget budget;
     if (!profile)
-        if (const ISmartPtr<CStreamBitmap> photograph = OpenPhotograph(file, budget)) return photograph;
+        if (const ISmartPtr<CStreamBitmap> photograph = OpenPhotograph(file, budget, as_stored)) return photograph;
     CStreamSource source(file);
     const auto decoder = Imaging::Decoder::Open(source);
     const std::uint32_t count = decoder ? decoder->GetFrameCount() : 0;

@@ -2,8 +2,17 @@
 
 namespace QV::Graphics {
 
-CPhotographRows::CPhotographRows(StreamPtr file, std::uint64_t size, std::function<StreamPtr()> decode)
-    : file_(std::move(file)),
+qv_matrix SPhotograph::GetTurn(bool is_y_up) const
+{
+    constexpr qv_matrix turns[] = {{1, 0, 0, 1, 0, 0}, {-1, 0, 0, 1, 0, 0}, {-1, 0, 0, -1, 0, 0}, {1, 0, 0, -1, 0, 0},
+                                   {0, 1, 1, 0, 0, 0}, {0, 1, -1, 0, 0, 0}, {0, -1, -1, 0, 0, 0}, {0, -1, 1, 0, 0, 0}};
+    qv_matrix turn = turns[orientation - 1];
+    if (is_y_up) turn.b = -turn.b, turn.c = -turn.c;
+    return turn;
+}
+
+CPhotographRows::CPhotographRows(SPhotograph photograph, std::uint64_t size, std::function<StreamPtr()> decode)
+    : photograph_(std::move(photograph)),
       size_(size),
       decode_(std::move(decode))
 {}
@@ -17,7 +26,7 @@ IStream& CPhotographRows::GetPixels()
 IStream& CPhotographRows::Change()
 {
     IStream& pixels = GetPixels();
-    file_ = nullptr;
+    photograph_ = {};
     ++version_;
     return pixels;
 }
@@ -33,7 +42,7 @@ std::uint32_t CPhotographRows::Read(void* buffer, std::uint32_t count)
     const std::uint32_t done = GetPixels().ReadAt(position_, buffer, count);
     read_ = position_ == read_ || position_ == 0 ? position_ + done : 0;
     position_ += done;
-    if (file_ && read_ == size_) {
+    if (photograph_.file && read_ == size_) {
         pixels_ = nullptr;
         read_ = 0;
     }
@@ -74,12 +83,12 @@ std::uint8_t* CPhotographRows::GetDirectBuffer(std::uint32_t& length, std::uint6
     return nullptr;
 }
 
-StreamPtr GetPhotographFile(IBitmapDataEx& picture)
+SPhotograph GetPhotograph(IBitmapDataEx& picture)
 {
     const auto* bitmap = dynamic_cast<const CStreamBitmap*>(&picture);
     const auto* rows = bitmap ? dynamic_cast<const CPhotographRows*>(&bitmap->GetRows()) : nullptr;
     const bool is_plain = !picture.IsMaskInverted() && !picture.GetColorKey() && picture.GetColorKeyRanges().empty();
-    return rows && is_plain ? rows->GetFile() : nullptr;
+    return rows && is_plain ? rows->GetPhotograph() : SPhotograph();
 }
 
 } // namespace QV::Graphics

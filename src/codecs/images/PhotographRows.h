@@ -1,6 +1,7 @@
 // Pixels of photographs, which stay the JPEG files that they were until somebody changes them.
 #pragma once
 
+#include "base/Matrix.h"
 #include "base/RefObject.h"
 #include "codecs/images/StreamBitmap.h"
 
@@ -8,15 +9,27 @@
 
 namespace QV::Graphics {
 
+/// A JPEG file that shows just what a picture does.
+struct SPhotograph {
+    /// Null for pictures that have none, or have changed since.
+    StreamPtr file;
+    /// As cameras number them: from 2 on the file shows it turned or mirrored.
+    std::uint32_t orientation = 1;
+    /// Greys, or colours for screens. Others have inks, or a profile that readers must follow.
+    bool has_usual_colors = true;
+
+    /// From the file's pixels to those of the picture; y points down, or up.
+    qv_matrix GetTurn(bool is_y_up) const;
+};
+
 /// The rows of a picture. They are decoded when somebody reads them, and go again once all were read in their order: a
 /// dozen photographs would fill the memory.
 class CPhotographRows final : public CRefCounter<IStream> {
 public:
     /// `decode` answers a stream with all rows, `size` bytes.
-    CPhotographRows(StreamPtr file, std::uint64_t size, std::function<StreamPtr()> decode);
+    CPhotographRows(SPhotograph photograph, std::uint64_t size, std::function<StreamPtr()> decode);
 
-    /// Null as soon as the pixels are others.
-    const StreamPtr& GetFile() const { return file_; }
+    const SPhotograph& GetPhotograph() const { return photograph_; }
     /// For those who change them unseen. This stream is of no use afterwards.
     StreamPtr TakePixels();
 
@@ -35,7 +48,7 @@ private:
     IStream& GetPixels();
     IStream& Change();
 
-    StreamPtr file_;
+    SPhotograph photograph_;
     const std::uint64_t size_;
     std::function<StreamPtr()> decode_;
     StreamPtr pixels_;
@@ -45,7 +58,6 @@ private:
     std::uint64_t version_ = 0;
 };
 
-/// The JPEG file that shows just what the picture does, with the same size; null for all others.
-StreamPtr GetPhotographFile(IBitmapDataEx& picture);
+SPhotograph GetPhotograph(IBitmapDataEx& picture);
 
 } // namespace QV::Graphics

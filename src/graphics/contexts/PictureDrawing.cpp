@@ -90,15 +90,32 @@ static Drawing::BrushPtr MakeBrush(const Drawing::Target& target, IBitmapDataEx&
     return brush;
 }
 
+/// Paper gets the file itself where it can. Other colours are made usual ones first; as plain pixels they would take
+/// ten times the room. False for what is no photograph.
+static bool DrawPhotograph(Drawing::Target& target, IBitmapDataEx& picture, const qv_matrix& matrix, float opacity)
+{
+    SPhotograph photograph = GetPhotograph(picture);
+    if (!photograph.file) return false;
+    if (!photograph.has_usual_colors) {
+        constexpr std::uint32_t unseen_loss = 95;
+        photograph = {CreateMemoryStream()};
+        const ISmartPtr<IBitmapData> colors =
+            picture.ConvertTo(IsGrey(picture.GetPixelFormat()) ? PixelGrey8 : PixelRGB24);
+        colors->SaveToStream(photograph.file, ImageContainer::JPEG, unseen_loss);
+    }
+    // About its middle the picture turns into its place.
+    const qv_matrix turn =
+        qv_matrix::Translation(-0.5, -0.5) * photograph.GetTurn(false) * qv_matrix::Translation(0.5, 0.5);
+    CStreamSource source(photograph.file);
+    target.DrawPhotograph(source, turn * qv_matrix::Scaling(picture.GetWidth(), picture.GetHeight()) * matrix, opacity);
+    return true;
+}
+
 void IDrawingContextEx::DrawImage(IBitmapDataEx& picture, const qv_matrix& matrix, IBitmapDataEx* mask, double opacity)
 {
     Drawing::Target& target = GetTarget();
     const double width = picture.GetWidth(), height = picture.GetHeight();
-    if (const StreamPtr file = !mask && target.TakesPhotographs() ? GetPhotographFile(picture) : nullptr) {
-        CStreamSource source(file);
-        target.DrawPhotograph(source, qv_matrix::Scaling(width, height) * matrix, float(opacity));
-        return;
-    }
+    if (!mask && target.TakesPhotographs() && DrawPhotograph(target, picture, matrix, float(opacity))) return;
     const Drawing::Sampling sampling =
         options_.resample_filter == 1 ? Drawing::Sampling::Nearest : Drawing::Sampling::Linear;
     const Drawing::BrushPtr colors = MakeBrush(target, picture, matrix, sampling, false);

@@ -103,7 +103,8 @@ ISmartPtr<IXOImage> CDocProps::CreateImageFromBitmap(const ISmartPtr<IBitmapData
     const bool is_chosen_here = compression == ImageFilter::Unknown;
     if (is_chosen_here) {
         // Packed anew it would be larger, or lose some of what it shows.
-        if (const StreamPtr file = GetPhotographFile(*bitmap)) return CreateImageFromStream(file, shared);
+        const SPhotograph photograph = GetPhotograph(*bitmap);
+        if (photograph.file && photograph.orientation == 1) return CreateImageFromStream(photograph.file, shared);
         quality = std::uint32_t(raster_options_.GetDCTQuality());
         const bool is_photograph =
             WantsDCT(*bitmap, raster_options_) &&
