@@ -88,6 +88,9 @@ TEST(Media, ClipsTellWhatTheyAreAndShowTheirFrames)
     const CFilm film;
     const SClipCase cases[] = {
         {"MP4", "openh264enc ! h264parse", "voaacenc", "mp4mux", u"H264", u"AAC"},
+        // As browsers and screen recorders write it.
+        {"MP4 in fragments", "openh264enc gop-size=10 ! h264parse", "voaacenc", "mp4mux fragment-duration=1000",
+         u"H264", u"AAC"},
         {"WebM", "vp8enc deadline=1", "vorbisenc", "webmmux", u"video/x-vp8", u"audio/x-vorbis"},
         {"WMV", "avenc_wmv2 ! identity single-segment=true", "avenc_wmav2", "asfmux", u"video/x-wmv", u"WMA8"},
         {"MP3", "", "lamemp3enc", "identity", u"", u"MP3"},

@@ -2,6 +2,7 @@
 #pragma once
 
 #include "Pipeline.h"
+#include "WholeFilm.h"
 #include "system/ByteStream.h"
 
 #include <gst/app/gstappsrc.h>
@@ -14,7 +15,7 @@ class CClipInput {
 public:
     static constexpr const char* Address = "appsrc://";
 
-    explicit CClipInput(IByteSource& clip) : clip_(clip) {}
+    explicit CClipInput(IByteSource& clip) : whole_(CWholeFilm::Create(clip)), clip_(whole_ ? *whole_ : clip) {}
     CClipInput(const CClipInput&) = delete;
     CClipInput& operator=(const CClipInput&) = delete;
 
@@ -25,6 +26,7 @@ private:
     static void SetUpSource(gpointer, GstElement* source, CClipInput* input);
     void Push(GstAppSrc* source, guint count);
 
+    const std::unique_ptr<CWholeFilm> whole_;
     IByteSource& clip_;
     std::uint64_t position_ = 0;
 };
