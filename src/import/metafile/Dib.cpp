@@ -148,13 +148,18 @@ SDibPicture DecodeDib(const SDib& dib, const PalettePtr& palette, bool has_alpha
     if (dib.IsEmpty()) return {};
     try {
         const SHeader header = ReadHeader(dib.info);
-        pixels.Take(MultiplySizes(std::uint64_t(header.width), std::uint64_t(header.height)));
         SDibPicture picture{nullptr, header.height, 0, header.is_top_down};
         if (header.compression == Jpeg || header.compression == Png) {
             const std::span<const std::uint8_t> bytes = dib.bits.GetBytes();
-            picture.bitmap = DecodeImage(CreateMemoryStream(bytes.data(), bytes.size()));
+            const StreamPtr file = CreateMemoryStream(bytes.data(), bytes.size());
+            // The header in front may say anything.
+            const std::optional<Imaging::PictureHeader> info = GetImageInfo(file);
+            if (!info) return {};
+            pixels.Take(MultiplySizes(info->width, info->height));
+            picture.bitmap = DecodeImage(file);
             return picture;
         }
+        pixels.Take(MultiplySizes(std::uint64_t(header.width), std::uint64_t(header.height)));
         has_alpha = has_alpha && header.bits == 32;
         std::int64_t rows = band ? std::min<std::int64_t>(band->count, header.height) : header.height;
         if (header.compression != RunLength8 && header.compression != RunLength4)

@@ -57,6 +57,10 @@ void CGDIPainter::Paint(const Drawing::Geometry& shape, Parts parts)
 
 void CGDIPainter::FillArea(const Drawing::Geometry& shape, const CBrush& brush)
 {
+    if (captured_) {
+        *captured_ = shape.Transformed(context_.GetLogicalToDevice());
+        return;
+    }
     if (!Begin() || !SetBrush(brush)) return;
     canvas_.AddPath(shape);
     canvas_->EndPath(PathEnd::Fill);
@@ -69,12 +73,6 @@ Drawing::GeometryPtr CGDIPainter::Capture(const std::function<void()>& paint)
     paint();
     captured_ = nullptr;
     return shape;
-}
-
-bool CGDIPainter::HasBlackBrush() const
-{
-    const CBrush& brush = context_.GetState().brush;
-    return brush.style == CBrush::Solid && !(context_.FindColor(brush.color) & White);
 }
 
 // Pens

@@ -40,7 +40,6 @@ public:
     void FillArea(const Drawing::Geometry& shape, const CBrush& brush);
     /// The area that `paint` would have painted, in pixels of the device; null for none.
     Drawing::GeometryPtr Capture(const std::function<void()>& paint);
-    bool HasBlackBrush() const;
     /// Shapes show within an area of the device alone, until another one is set; the default is everything.
     void SetFrame(const Metafile::CArea& frame)
     {

@@ -3,6 +3,7 @@
 #include "import/metafile/GDIImporter.h"
 #include "import/metafile/TextLine.h"
 #include "pdf/core/DocProps.h"
+#include "pdf/core/document/MetafileFlags.h"
 #include "platform/Log.h"
 
 namespace QV::Metafile {
@@ -46,6 +47,11 @@ const CTextFace& CImport::FindFace(const SFontChoice& wanted)
 {
     std::unique_ptr<CTextFace>& face = faces_[wanted];
     if (!face) face = std::make_unique<CTextFace>(*this, wanted);
+    // Pictures that are metafiles themselves may have any fonts.
+    if (!face->has_name && depth_ == 1 && flags_ & PDF::MetafileFlag::RefuseOtherFonts) {
+        Log::WriteLine(2, "GDI import, unknown font: ", wanted.family);
+        ReportLoss(PDF::MetafileFlag::RefuseOtherFonts);
+    }
     return *face;
 }
 

@@ -254,7 +254,7 @@ bool CPictureRecords::ContinueSequence(const SRecord& record)
         Place(*picture, {.black_mask = &*mask});
         return true;
     }
-    if (painter_.HasBlackBrush()) {
+    if (shapes_.FillsBlack(record)) {
         const Metafile::CArea shape(painter_.Capture([&] { shapes_.Handle(record); }));
         Place(*picture, {.within = &shape});
         return true;
@@ -377,17 +377,20 @@ std::string CPictureRecords::GetDigest(const SPicture& picture, const SLook& loo
         }
         add(dib.usage);
     };
-    add_dib(picture.dib);
+    const auto add_source = [&](const SPicture& shown) {
+        add_dib(shown.dib);
+        const qv_matrix& source = shown.source;
+        for (const double value : {source.a, source.b, source.c, source.d, source.e, source.f}) add(value);
+        add(shown.has_alpha);
+        add(shown.counts_from_bottom);
+        add(shown.band ? shown.band->first + 1 : 0);
+    };
+    add_source(picture);
     add_dib(picture.mask);
-    const qv_matrix& source = picture.source;
-    for (const double value : {source.a, source.b, source.c, source.d, source.e, source.f}) add(value);
-    add(picture.has_alpha);
-    add(picture.counts_from_bottom);
-    add(picture.band ? picture.band->first + 1 : 0);
     add(look.clear_color.value_or(~0u));
     add(look.painted_color.value_or(~0u));
-    if (look.black_mask) add_dib(look.black_mask->dib);
-    if (look.light_mask) add_dib(look.light_mask->dib);
+    if (look.black_mask) add_source(*look.black_mask);
+    if (look.light_mask) add_source(*look.light_mask);
     add(look.light_mask != nullptr);
     const PalettePtr& palette = painter_.GetContext().GetState().palette;
     if (picture.dib.usage != SDib::Colors) add(palette.get());

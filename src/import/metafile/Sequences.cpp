@@ -75,7 +75,7 @@ bool CCutShapes::Continue(const SRecord& record)
 {
     if (IsOne(record, sequence_->shape)) {
         sequence_->has_shape = true;
-        if (!painter_.HasBlackBrush()) return false;
+        if (!shapes_.FillsBlack(record)) return false;
         painter_.SetFrame(Metafile::CArea(painter_.Capture([&] { shapes_.Handle(record); })));
         return true;
     }

@@ -11,6 +11,9 @@ using Graphics::PathEnd;
 
 namespace {
 
+/// The one shape that names its brush.
+constexpr std::uint32_t FillRegion = 71;
+
 Drawing::GeometryPtr MakeRectangle(const qv_rect& box)
 {
     return Drawing::Geometry::CreateRectangle(box);
@@ -161,8 +164,15 @@ bool CShapeRecords::Handle(const SRecord& record)
 
 bool CShapeRecords::FillsShape(std::uint32_t type)
 {
-    constexpr std::uint32_t types[] = {3, 8, 42, 43, 44, 46, 47, 62, 63, 86, 91};
+    constexpr std::uint32_t types[] = {3, 8, 42, 43, 44, 46, 47, 62, 63, FillRegion, 74, 86, 91};
     return std::ranges::binary_search(types, type);
+}
+
+bool CShapeRecords::FillsBlack(const SRecord& record) const
+{
+    const std::optional<CBrush> brush =
+        record.type == FillRegion ? context_.FindBrush(record.data.Get<std::uint32_t>(28)) : context_.GetState().brush;
+    return brush && brush->style == CBrush::Solid && !(context_.FindColor(brush->color) & White);
 }
 
 // Lines

@@ -14,6 +14,8 @@ public:
     bool Handle(const SRecord& record);
     /// Whether a record fills something with the brush.
     static bool FillsShape(std::uint32_t type);
+    /// Whether one of these fills it in black.
+    bool FillsBlack(const SRecord& record) const;
 
 private:
     using Points = std::vector<qv_point>;

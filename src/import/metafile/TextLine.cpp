@@ -32,19 +32,6 @@ bool IsUsualFont(std::u16string_view family)
     return std::ranges::count(names, ToSmallLetters(std::u16string(family)));
 }
 
-/// What the glyphs of a program show, as far as single characters say it.
-std::map<std::uint16_t, char16_t> ListCharacters(const IFontFile& program)
-{
-    std::map<std::uint16_t, char16_t> characters;
-    std::vector<char32_t> ranges;
-    program.GetUnicodeRanges(ranges);
-    for (std::size_t index = 0; index + 1 < ranges.size(); index += 2)
-        for (char32_t character = ranges[index]; character <= std::min<char32_t>(ranges[index + 1], 0xFFFF);
-             ++character)
-            characters.try_emplace(program.GetGlyphIndex(character), char16_t(character));
-    return characters;
-}
-
 class COutline final : public CRefCounter<IGlyphBuilder> {
 public:
     COutline(GeometryBuilder& path, const qv_matrix& matrix) : path_(path), matrix_(matrix) {}
@@ -98,10 +85,6 @@ CTextFace::CTextFace(CImport& import, const SFontChoice& choice) : wanted(choice
         if (const SharedFacePtr face = CApp::FindFace(found)) program = face->GetProgram();
     }
     has_name = loaded || (program && ToSmallLetters(program->GetName()) == ToSmallLetters(choice.family));
-    if (!has_name && import.GetFlags() & PDF::MetafileFlag::RefuseOtherFonts) {
-        Log::WriteLine(2, "GDI import, unknown font: ", choice.family);
-        import.ReportLoss(PDF::MetafileFlag::RefuseOtherFonts);
-    }
     if (!program) return;
     if (program->GetAscent() > 0) {
         ascent = program->GetAscent();
@@ -114,21 +97,32 @@ CTextFace::CTextFace(CImport& import, const SFontChoice& choice) : wanted(choice
     lacks_slant = GetSlant(choice.style) && !program->IsItalic();
 }
 
+const GlyphCharacters& CTextFace::GetCharacters() const
+{
+    if (!characters_.empty()) return characters_;
+    std::vector<char32_t> ranges;
+    program->GetUnicodeRanges(ranges);
+    for (std::size_t index = 0; index + 1 < ranges.size(); index += 2)
+        for (char32_t character = ranges[index]; character <= std::min<char32_t>(ranges[index + 1], 0xFFFF);
+             ++character)
+            characters_.try_emplace(program->GetGlyphIndex(character), char16_t(character));
+    return characters_;
+}
+
 /// Fonts that came with a file may know no characters, and have no others beside them: each unit is a glyph.
 CTextLine::SPart CTextLine::MapGlyphs(const ISmartPtr<PDF::IFontEx>& font, const ISmartPtr<IFontFile>& program,
-                                      std::u16string_view units, bool are_glyphs)
+                                      std::u16string_view units, const GlyphCharacters* shown)
 {
     SPart part{font, program, {}, {}};
-    const std::map<std::uint16_t, char16_t> characters =
-        are_glyphs ? ListCharacters(*program) : std::map<std::uint16_t, char16_t>();
     for (std::uint32_t index = 0; index < units.size(); ++index) {
-        const std::uint16_t glyph = are_glyphs ? units[index] : program->GetGlyphIndex(units[index]);
-        const auto known = characters.find(glyph);
+        const std::uint16_t glyph = shown ? units[index] : program->GetGlyphIndex(units[index]);
         part.glyphs.push_back({glyph, index, float(program->GetAdvanceWidth(glyph)), 0, 0});
-        if (are_glyphs)
-            part.texts.push_back(known == characters.end() ? std::u16string() : std::u16string(1, known->second));
-        else
+        if (!shown)
             part.texts.emplace_back(1, units[index]);
+        else if (const auto known = shown->find(glyph); known != shown->end())
+            part.texts.emplace_back(1, known->second);
+        else
+            part.texts.emplace_back();
     }
     return part;
 }
@@ -139,7 +133,7 @@ CTextLine CTextLine::FromText(CImport& import, const CTextFace& face, std::u16st
     line.length_ = text.size();
     line.has_other_font_ = !face.has_name;
     if (face.loaded && face.program) {
-        line.parts_.push_back(MapGlyphs(face.loaded, face.program, text, false));
+        line.parts_.push_back(MapGlyphs(face.loaded, face.program, text));
         import.UseFont(face.loaded);
         return line;
     }
@@ -168,7 +162,8 @@ CTextLine CTextLine::FromGlyphs(CImport& import, const CTextFace& face, std::u16
         const ISmartPtr<PDF::IFontEx> font =
             face.loaded ? face.loaded : import.GetDocument().CreateFont({face.wanted, true});
         if (!font) return line;
-        line.parts_.push_back(MapGlyphs(font, font->GetFontProgram(PDF::Substitutes::Allowed), glyphs, true));
+        line.parts_.push_back(
+            MapGlyphs(font, font->GetFontProgram(PDF::Substitutes::Allowed), glyphs, &face.GetCharacters()));
         import.UseFont(font);
         return line;
     }

@@ -7,6 +7,8 @@
 
 namespace QV::Metafile {
 
+using GlyphCharacters = std::map<std::uint16_t, char16_t>;
+
 /// The font that a name stands for. Lengths are in em.
 struct CTextFace {
     CTextFace(CImport& import, const SFontChoice& wanted);
@@ -22,6 +24,12 @@ struct CTextFace {
     double ascent = 0.8, descent = 0.2;
     double line_gap = 0;
     double strikeout_position = 0.224609375, strikeout_thickness = 0.0498046875;
+
+    /// What the glyphs of `program`, which is not null, show, as far as single characters say it.
+    const GlyphCharacters& GetCharacters() const;
+
+private:
+    mutable GlyphCharacters characters_;
 };
 
 /// One line in the order of display.
@@ -55,8 +63,9 @@ private:
         std::vector<Text::ShapedGlyph> glyphs;
         std::vector<std::u16string> texts;
     };
+    /// Each unit is a character, or with `shown` the number of a glyph that shows one of these.
     static SPart MapGlyphs(const ISmartPtr<PDF::IFontEx>& font, const ISmartPtr<IFontFile>& program,
-                           std::u16string_view units, bool are_glyphs);
+                           std::u16string_view units, const GlyphCharacters* shown = nullptr);
 
     std::vector<SPart> parts_;
     std::size_t length_ = 0;

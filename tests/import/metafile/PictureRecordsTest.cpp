@@ -136,14 +136,31 @@ TEST(PictureRecords, RasterOperationsLetTheGroundShow)
 TEST(PictureRecords, AShapeInBlackCutsThePictureAroundIt)
 {
     const std::string picture = MakeBlt(corners, SourceInvert, {0, 0, 100, 100}, {0, 0, 2, 2});
-    const auto show = [&](std::uint32_t brush) {
-        CMetafile file;
-        file.AddBytes(StretchBlt, picture).Brush(brush).Add(43, 0, 0, 50, 100).AddBytes(StretchBlt, picture);
-        return ShowQuarters(file);
-    };
-    EXPECT_EQ(show(0), "RWBW");
-    // Nothing belongs together here.
-    EXPECT_EQ(show(0x0000FF), "RGBY");
+    const std::string region = Pack(32, 1, 1, 16, 0, 0, 50, 100, 0, 0, 50, 100), bounds = Pack(0, 0, 0, 0, 48);
+    const std::pair<std::uint32_t, std::string> shapes[] = {
+        {43, Pack(0, 0, 50, 100)}, {71, bounds + Pack(1) + region}, {74, bounds + region}};
+    for (const auto& [type, shape] : shapes) {
+        const auto show = [&, type = type, &shape = shape](std::uint32_t brush) {
+            CMetafile file;
+            file.AddBytes(StretchBlt, picture).Brush(brush).AddBytes(type, shape).AddBytes(StretchBlt, picture);
+            return ShowQuarters(file);
+        };
+        EXPECT_EQ(show(0), "RWBW") << type;
+        // Nothing belongs together here.
+        EXPECT_EQ(show(0x0000FF), "RGBY") << type;
+    }
+}
+
+TEST(PictureRecords, MasksMayBePartsOfOnePicture)
+{
+    const SDib masks = SDib::MakeBits({"KWWK", "WKKW"});
+    const SBox page{0, 0, 100, 100};
+    CMetafile file;
+    for (const int x : {0, 2}) {
+        file.AddBytes(StretchBlt, MakeBlt(masks, SourcePaint, page, {x, 0, 2, 2}));
+        file.AddBytes(StretchBlt, MakeBlt(corners, SourceAnd, page, {0, 0, 2, 2}));
+    }
+    EXPECT_EQ(ShowQuarters(file), "RGBY");
 }
 
 TEST(PictureRecords, WhatIsRepeatedIsStoredOnce)

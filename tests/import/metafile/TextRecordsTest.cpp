@@ -122,6 +122,23 @@ TEST(TextRecords, OtherFontsKeepToTheRoomOfTheNamedOne)
     EXPECT_LT(end, 54);
 }
 
+TEST(TextRecords, MissingFontsEndTheImportWhereTheCallerWantsIt)
+{
+    CMetafile text;
+    SelectFont(text, {.face = u"Nobody Has This"}).AddBytes(ExtTextOutW, MakeWideText(u"M", 10, 10));
+    // Pictures aren't asked.
+    CMetafile around;
+    const std::string image = Pack(0, 2, 4, std::uint32_t(text.Get().size())) + text.Get();
+    around.Plus(0x4001, 0, Pack(0, 1, 96, 96)).Plus(0x4008, 0x500, image);
+    around.Plus(0x401A, 0, Pack(9, 2, 0.f, 0.f, 9.f, 9.f, 0.f, 0.f, 100.f, 100.f));
+    const auto import = [](const CMetafile& file) {
+        const std::uint32_t flags = PDF::MetafileFlag::Usual | PDF::MetafileFlag::RefuseOtherFonts;
+        return Tools::CodeOf([&] { CImportedMetafile drawing(file, flags); });
+    };
+    EXPECT_EQ(import(text), Error::InvalidFormat);
+    EXPECT_EQ(import(around), 0u);
+}
+
 TEST(TextRecords, BecomeOutlinesInAPath)
 {
     CMetafile file;
