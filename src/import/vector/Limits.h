@@ -9,6 +9,8 @@ namespace QV::SVG::Limits {
 constexpr std::uint32_t DrawingDepth = 200;
 /// What references may add to the elements of a drawing: each is drawn so many times on average, and some more.
 constexpr std::uint64_t DrawnPerElement = 10, DrawnBesides = 100'000;
+/// Gradients and patterns that take from each other, one after the other, what they don't say themselves.
+constexpr std::size_t Templates = 50;
 /// Elements of the pages around drawings that are looked through for what these refer to, in all of a document.
 constexpr std::uint64_t StepsAround = 200'000'000;
 /// Drawings that are pictures in each other.

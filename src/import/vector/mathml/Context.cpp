@@ -47,8 +47,9 @@ std::optional<CColorValue> ParseMathColor(std::u16string_view text)
         for (int part = 0; named && part < 3; ++part) color.GetFloats()[part] = float(named->rgb[part]) / 255;
         return named ? std::optional(color) : std::nullopt;
     }
-    const std::size_t length = digits.size() / 3;
-    if ((digits.size() != 3 && digits.size() != 6) ||
+    // Formulas are opaque, so a fourth part says nothing here.
+    const std::size_t length = digits.size() <= 4 ? 1 : 2;
+    if ((digits.size() != 3 * length && digits.size() != 4 * length) ||
         !std::ranges::all_of(digits, [](char digit) { return Ascii::GetHexValue(digit) >= 0; }))
         return {};
     for (std::size_t part = 0; part < 3; ++part)

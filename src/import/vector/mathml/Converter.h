@@ -58,7 +58,13 @@ private:
     MathBoxPtr ConvertRoot(Collection& collection, const XML::Node& element, const CMathContext& parent);
     /// The sign with a bar over the body, which stands in the group already. The pen moves behind both.
     void AddRadical(CGroup& group, const SMathBox* body, const CMathContext& context, double& pen);
-    /// What stands behind its first part, lower and higher.
+    /// A pair of small parts beside another one, as far as they are there, and how far they stand from its baseline.
+    struct SScripts {
+        const XML::Node *lower, *upper;
+        double drop, rise;
+    };
+    void AddScripts(CGroup& group, const SScripts& scripts, const CMathContext& context, bool is_before, double& pen);
+    /// What stands beside its first part, lower and higher.
     MathBoxPtr ConvertScripts(Collection& collection, const XML::Node& element, const CMathContext& parent,
                               bool has_lower, bool has_upper);
     MathBoxPtr ConvertSub(Collection& collection, const XML::Node& element, const CMathContext& parent)

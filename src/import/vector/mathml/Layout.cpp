@@ -146,34 +146,65 @@ MathBoxPtr CMathMLConverter::ConvertRoot(Collection& collection, const XML::Node
     return group.Finish(context);
 }
 
+void CMathMLConverter::AddScripts(CGroup& group, const SScripts& scripts, const CMathContext& context, bool is_before,
+                                  double& pen)
+{
+    const CMathContext small = MakeScriptContext(context, 1);
+    const auto convert = [&](const XML::Node* script) {
+        return script ? ConvertElement(group.GetChildren(), *script, small) : std::nullopt;
+    };
+    const MathBoxPtr lower = convert(scripts.lower), upper = convert(scripts.upper);
+    double drop = scripts.drop;
+    // Two that stand above each other keep apart.
+    if (lower && upper)
+        drop = std::max(drop, upper->ink_bottom - scripts.rise + BarThickness * context.GetFontSize() - lower->ink_top);
+    const double lower_width = lower ? lower->GetWidth() : 0, upper_width = upper ? upper->GetWidth() : 0,
+                 width = std::max(lower_width, upper_width);
+    const int forwards = context.IsRightToLeft() ? -1 : 1;
+    const auto place = [&](const SMathBox& box, double dy) {
+        // Close to what they belong to.
+        double start = is_before ? pen + forwards * (width - box.GetWidth()) : pen;
+        group.Append(box, dy, context.IsRightToLeft(), start);
+    };
+    if (lower) place(*lower, drop);
+    if (upper) place(*upper, -scripts.rise);
+    pen += forwards * width;
+}
+
 MathBoxPtr CMathMLConverter::ConvertScripts(Collection& collection, const XML::Node& element,
                                             const CMathContext& parent, bool has_lower, bool has_upper)
 {
-    const CMathContext context(parent, element), script = MakeScriptContext(context, 1);
+    const CMathContext context(parent, element);
     const auto read = [&](std::u16string_view name, double usual) {
         return ParseMathLength(element.GetAttributeValue(name), context.GetUnits(), usual).value_or(usual);
     };
-    CGroup group(collection);
+    const double drop = read(u"subscriptshift", 0.1 * context.GetFontSize()),
+                 rise = read(u"superscriptshift", 0.25 * context.GetFontSize());
     const std::vector<const XML::Node*> children = GetElements(element);
-    const MathBoxPtr base =
-        children.empty() ? std::nullopt : ConvertElement(group.GetChildren(), *children[0], context);
-    if (base) group.Place(*base, 0, 0);
-    const auto convert = [&](std::size_t index) {
-        return index < children.size() ? ConvertElement(group.GetChildren(), *children[index], script) : std::nullopt;
-    };
-    const MathBoxPtr lower = has_lower ? convert(1) : std::nullopt;
-    const MathBoxPtr upper = has_upper ? convert(has_lower ? 2 : 1) : std::nullopt;
-    double drop = read(u"subscriptshift", 0.1 * context.GetFontSize());
-    const double rise = read(u"superscriptshift", 0.25 * context.GetFontSize());
-    // Two that stand above each other keep apart.
-    if (lower && upper)
-        drop = std::max(drop, upper->ink_bottom - rise + BarThickness * context.GetFontSize() - lower->ink_top);
-    const auto place = [&](const SMathBox& box, double dy) {
-        double pen = !base ? 0 : context.IsRightToLeft() ? base->left : base->right;
-        group.Append(box, dy, context.IsRightToLeft(), pen);
-    };
-    if (lower) place(*lower, drop);
-    if (upper) place(*upper, -rise);
+    std::vector<SScripts> before, behind;
+    // Only one element has more than one pair, and some in front of what they belong to.
+    std::vector<SScripts>* pairs = &behind;
+    for (std::size_t index = 1; index < children.size();) {
+        const auto begins_others = [&] { return children[index]->GetLocalName() == u"mprescripts"; };
+        if (begins_others()) {
+            pairs = &before;
+            ++index;
+            continue;
+        }
+        const auto take = [&](bool is_there) {
+            return is_there && index < children.size() && !begins_others() ? children[index++] : nullptr;
+        };
+        const XML::Node *lower = take(has_lower), *upper = take(has_upper);
+        pairs->push_back({lower, upper, drop, rise});
+        if (element.GetLocalName() != u"mmultiscripts") break;
+    }
+    CGroup group(collection);
+    double pen = 0;
+    for (const SScripts& scripts : before) AddScripts(group, scripts, context, true, pen);
+    if (!children.empty())
+        if (const MathBoxPtr base = ConvertElement(group.GetChildren(), *children[0], context))
+            group.Append(*base, 0, context.IsRightToLeft(), pen);
+    for (const SScripts& scripts : behind) AddScripts(group, scripts, context, false, pen);
     return group.Finish(context);
 }
 

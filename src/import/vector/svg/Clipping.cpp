@@ -110,32 +110,44 @@ XML::Node* CSVGImporter::FindReferred(std::string_view reference, std::u16string
     return element && element->GetLocalName() == name ? element : nullptr;
 }
 
-GeometryPtr CSVGImporter::BuildClipChild(XML::Node& child, const qv_size& viewport, const SVG::StylePtr& parent)
+GeometryPtr CSVGImporter::BuildClipChild(XML::Node& child, const qv_size& viewport, const SVG::StylePtr& parent,
+                                         bool is_used)
 {
-    SVG::StylePtr style = tree_.MakeElementStyle(parent, child);
-    XML::Node* target = &child;
-    qv_matrix matrix = SVG::ReadTransformAttribute(child);
-    if (child.GetLocalName() == u"use") {
-        target = tree_.FindTarget(child);
-        if (!target) return nullptr;
-        const SVG::SLengths lengths{options_.resolution, viewport, style->GetFontSize()};
-        matrix = SVG::ReadTransformAttribute(*target) *
-                 qv_matrix::Translation(lengths.Get(child, u"x", Axis::X), lengths.Get(child, u"y", Axis::Y)) * matrix;
-        style = tree_.MakeElementStyle(style, *target);
-    }
-    if (!style->IsDisplayed() || !style->IsVisible()) return nullptr;
+    const SVG::StylePtr style = tree_.MakeElementStyle(parent, child);
+    if (!style->IsDisplayed()) return nullptr;
     const SVG::SLengths lengths{options_.resolution, viewport, style->GetFontSize()};
-    const SVG::SShape* shape = SVG::FindShape(target->GetLocalName());
+    qv_matrix matrix = SVG::ReadTransformAttribute(child);
+    const std::u16string_view name = child.GetLocalName();
+    const SVG::SShape* shape = SVG::FindShape(name);
     GeometryPtr outline;
-    if (shape && shape->is_filled)
-        outline = shape->build(*target, lengths);
-    else if (target->GetLocalName() == u"text")
-        outline = OutlineText(*target, style, lengths);
+    if (name == u"use" && !is_used) {
+        XML::Node* target = tree_.FindTarget(child);
+        if (target) outline = BuildClipChild(*target, viewport, style, true);
+        matrix = ReadPlace(child, lengths) * matrix;
+    } else if (style->IsVisible()) {
+        if (shape && shape->is_filled)
+            outline = shape->build(child, lengths);
+        else if (name == u"text")
+            outline = OutlineText(child, style, lengths);
+        if (outline) outline = outline->WithRule(style->IsClipEvenOdd() ? FillRule::EvenOdd : FillRule::NonZero);
+    }
     if (!outline) return nullptr;
-    outline = outline->WithRule(style->IsClipEvenOdd() ? FillRule::EvenOdd : FillRule::NonZero);
     if (const GeometryPtr clip = BuildClipPath(*style, viewport, outline->GetBounds()))
         outline = CClipShapes::Intersect(outline, *clip);
     return outline->Transformed(matrix);
+}
+
+GeometryPtr CSVGImporter::BuildClipShapes(XML::Node& clip, const qv_size& viewport)
+{
+    const std::tuple key(&clip, viewport.width, viewport.height);
+    if (const auto known = clips_.find(key); known != clips_.end()) return known->second;
+    const SVG::StylePtr style = tree_.GetStyle(clip);
+    CClipShapes shapes;
+    for (XML::Node* child = SVG::GetFirstSvgChild(clip); child; child = SVG::GetNextSvgSibling(*child)) {
+        budget_.Take();
+        if (const GeometryPtr shape = BuildClipChild(*child, viewport, style)) shapes.Add(shape);
+    }
+    return clips_[key] = shapes.Unite();
 }
 
 GeometryPtr CSVGImporter::BuildClipPath(const SVG::CStyle& style, const qv_size& viewport, const qv_rect& box)
@@ -144,16 +156,11 @@ GeometryPtr CSVGImporter::BuildClipPath(const SVG::CStyle& style, const qv_size&
     if (!element) return nullptr;
     const CEntry entry(*this, *element);
     if (!entry) return nullptr;
-    const SVG::StylePtr own = tree_.GetStyle(*element);
-    CClipShapes shapes;
-    for (XML::Node* child = SVG::GetFirstSvgChild(*element); child; child = SVG::GetNextSvgSibling(*child)) {
-        budget_.Take();
-        if (const GeometryPtr shape = BuildClipChild(*child, viewport, own)) shapes.Add(shape);
-    }
     qv_matrix matrix = SVG::ReadTransformAttribute(*element);
     if (IsInBoxUnits(*element, u"clipPathUnits")) matrix = BoxToMatrix(box) * matrix;
-    GeometryPtr clip = shapes.Unite()->Transformed(matrix);
-    if (const GeometryPtr outer = BuildClipPath(*own, viewport, box)) clip = CClipShapes::Intersect(clip, *outer);
+    GeometryPtr clip = BuildClipShapes(*element, viewport)->Transformed(matrix);
+    if (const GeometryPtr outer = BuildClipPath(*tree_.GetStyle(*element), viewport, box))
+        clip = CClipShapes::Intersect(clip, *outer);
     return clip;
 }
 

@@ -20,7 +20,8 @@ public:
     {
         const bool is_gradient = IsGradient(element);
         CVisitedSet<XML::Node*> visited;
-        for (XML::Node* node = &element; node && visited.Enter(node); node = tree.FindTarget(*node)) {
+        for (XML::Node* node = &element; node && chain_.size() < SVG::Limits::Templates && visited.Enter(node);
+             node = tree.FindTarget(*node)) {
             if (is_gradient ? !IsGradient(*node) : node->GetLocalName() != u"pattern") break;
             chain_.push_back(node);
         }
@@ -42,7 +43,8 @@ public:
     }
     qv_matrix GetTransform(std::u16string_view name) const
     {
-        return SVG::ParseTransform(Find(name).value_or("")).value_or(qv_matrix());
+        const qv_matrix matrix = SVG::ParseTransform(Find(name).value_or("")).value_or(qv_matrix());
+        return matrix.IsInvertible() ? matrix : qv_matrix();
     }
     bool IsInBoxUnits(std::u16string_view name, bool usually) const { return SVG::IsInBoxUnits(Find(name), usually); }
 
@@ -80,6 +82,13 @@ GradientStops CSVGImporter::CollectGradientStops(XML::Node& gradient)
         }
     }
     return stops;
+}
+
+const GradientStops& CSVGImporter::GetGradientStops(XML::Node& gradient)
+{
+    const auto [known, is_new] = stops_.try_emplace(&gradient);
+    if (is_new) known->second = CollectGradientStops(gradient);
+    return known->second;
 }
 
 /// An axial gradient from one point to another. Empty when these are one.
@@ -138,7 +147,7 @@ std::optional<double> CSVGImporter::ApplyGradient(XML::Node& element, const SEle
     XML::Node* source = templates.FindWithChild(u"stop");
     const bool in_box = templates.IsInBoxUnits(u"gradientUnits", true);
     if (!source || (in_box && !HasArea(box.shape))) return {};
-    GradientStops stops = CollectGradientStops(*source);
+    GradientStops stops = GetGradientStops(*source);
     const double opacity = TakeOpacity(stops);
 
     const SVG::SLengths lengths{options_.resolution, in_box ? qv_size(1, 1) : context.viewport};
@@ -180,25 +189,31 @@ std::optional<double> CSVGImporter::ApplyPattern(XML::Node& element, const SElem
     if (in_box) tile.Transform(BoxToMatrix(box.shape));
     if (!(tile.width >= smallest_tile && tile.height >= smallest_tile)) return {};
 
-    CSurface surface(document_);
-    SElementContext inner{surface, tile.GetSize(), 1, tree_.GetStyle(*content)};
+    // What the content's units are there.
+    qv_matrix units = qv_matrix::Translation(tile.x, tile.y);
+    qv_size viewport = tile.GetSize();
     if (const auto view_box = SVG::ParseViewBox(templates.Find(u"viewBox").value_or(""))) {
         if (!HasArea(*view_box)) return {};
         const auto ratio = SVG::ParsePreserveAspectRatio(templates.Find(u"preserveAspectRatio").value_or(""));
-        surface->ConcatTransform(ViewBoxToMatrix(tile, *view_box, ratio));
-        inner.viewport = view_box->GetSize();
-    } else {
-        surface->ConcatTransform(qv_matrix::Translation(tile.x, tile.y));
-        if (templates.IsInBoxUnits(u"patternContentUnits", false)) {
-            if (!HasArea(box.shape)) return {};
-            surface->ConcatTransform(qv_matrix::Scaling(box.shape.width, box.shape.height));
-        }
+        units = ViewBoxToMatrix(tile, *view_box, ratio);
+        viewport = view_box->GetSize();
+    } else if (templates.IsInBoxUnits(u"patternContentUnits", false)) {
+        if (!HasArea(box.shape)) return {};
+        units = qv_matrix::Scaling(box.shape.width, box.shape.height) * units;
     }
-    DrawChildren(*content, inner);
     Content::CPDFGraphics& graphics = context.GetGraphics();
-    IStreamObject& cell = surface.FinishIn(tile)->GetStream();
-    MakeTiles(cell, tile.GetSize(), true, templates.GetTransform(u"patternTransform") * graphics.GetTransform());
-    graphics.SetPattern(cell, stroking);
+    const qv_matrix place = templates.GetTransform(u"patternTransform") * graphics.GetTransform();
+    const std::tuple key(&element, std::array{tile.x, tile.y, tile.width, tile.height, units.a, units.d, place.a,
+                                              place.b, place.c, place.d, place.e, place.f});
+    IStreamObject*& cell = tiles_[key];
+    if (!cell) {
+        CSurface surface(document_);
+        surface->ConcatTransform(units);
+        DrawChildren(*content, {surface, viewport, 1, tree_.GetStyle(*content)});
+        cell = &surface.FinishIn(tile)->GetStream();
+        MakeTiles(*cell, tile.GetSize(), true, place);
+    }
+    graphics.SetPattern(*cell, stroking);
     return 1;
 }
 

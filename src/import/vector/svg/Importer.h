@@ -143,6 +143,7 @@ private:
     std::optional<double> ApplyPattern(XML::Node& element, const SElementContext& context, const SShapeBox& box,
                                        bool stroking);
     /// At least one; if there are more, from 0 to 1.
+    const GradientStops& GetGradientStops(XML::Node& gradient);
     GradientStops CollectGradientStops(XML::Node& gradient);
 
     // Markers.cpp
@@ -196,7 +197,11 @@ private:
     bool Clip(const SElementContext& context, const SVG::CStyle& style, const qv_rect& box);
     /// What a style leaves to be seen of something with this box, in its units. Null when it clips nothing.
     Drawing::GeometryPtr BuildClipPath(const SVG::CStyle& style, const qv_size& viewport, const qv_rect& box);
-    Drawing::GeometryPtr BuildClipChild(XML::Node& child, const qv_size& viewport, const SVG::StylePtr& parent);
+    /// What all shapes of a clip cover, in its own units; made once.
+    Drawing::GeometryPtr BuildClipShapes(XML::Node& clip, const qv_size& viewport);
+    /// `is_used` when it is shown in the place of another child: it can't send on, then.
+    Drawing::GeometryPtr BuildClipChild(XML::Node& child, const qv_size& viewport, const SVG::StylePtr& parent,
+                                        bool is_used = false);
     /// Whether a filter makes light of how opaque the mask is. It is the only one that matters here: many programs
     /// write all their masks so, and what they mask would vanish without it.
     bool IsAlphaMask(const XML::Node& mask);
@@ -214,6 +219,11 @@ private:
     CStepBudget budget_;
     std::map<std::pair<const XML::Node*, double>, SMarker> markers_;
     std::unordered_map<const XML::Node*, SPicture> pictures_;
+    std::unordered_map<const XML::Node*, GradientStops> stops_;
+    /// By the element and the viewport that its lengths refer to.
+    std::map<std::tuple<const XML::Node*, double, double>, Drawing::GeometryPtr> clips_;
+    /// By the element, the tile, the units of its content and its place on the surface.
+    std::map<std::tuple<const XML::Node*, std::array<double, 12>>, IStreamObject*> tiles_;
     bool lacks_pictures_ = false;
     std::map<IFontEx*, ISmartPtr<IFontEx>> fonts_;
     qv_size root_viewport_;
@@ -221,6 +231,8 @@ private:
 
 /// From the units of a view box to those of the place where it is shown.
 qv_matrix ViewBoxToMatrix(const qv_rect& place, const qv_rect& view_box, const SVG::SAspectRatio& ratio);
+/// Where "x" and "y" move an element.
+qv_matrix ReadPlace(const XML::Node& element, const SVG::SLengths& lengths);
 /// From shares of a box to the units in which it stands.
 inline qv_matrix BoxToMatrix(const qv_rect& box)
 {

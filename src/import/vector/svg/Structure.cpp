@@ -41,7 +41,7 @@ void CSVGImporter::DrawChildren(XML::Node& element, const SElementContext& conte
         DrawElement(*child, context);
 }
 
-static qv_matrix ReadPlace(const XML::Node& element, const SVG::SLengths& lengths)
+qv_matrix ReadPlace(const XML::Node& element, const SVG::SLengths& lengths)
 {
     return qv_matrix::Translation(lengths.Get(element, u"x", Axis::X), lengths.Get(element, u"y", Axis::Y));
 }

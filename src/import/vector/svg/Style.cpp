@@ -5,6 +5,15 @@
 
 namespace QV::SVG {
 
+namespace {
+
+struct SWord {
+    std::string_view text;
+    int meaning;
+};
+
+} // namespace
+
 /// How each property takes a value, and how it takes that of the parent.
 struct CStyle::SSetters {
     using Setter = void (*)(CStyle& style, std::string_view value);
@@ -59,21 +68,22 @@ struct CStyle::SSetters {
     {
         if (const std::optional<double> share = ParseShare(value)) Get(style, Member) = *share;
     }
-    /// True for the values that begin with one of the words.
-    template<auto Member, const auto& Words>
-    static void SetFlag(CStyle& style, std::string_view value)
-    {
-        Get(style, Member) = std::ranges::any_of(Words, [&](std::string_view word) { return value.starts_with(word); });
-    }
-    /// The number of the word that the value begins with, counted from 1; 0 for all others.
+    /// What the word at the front of the value stands for.
     template<auto Member, const auto& Words>
     static void SetChoice(CStyle& style, std::string_view value)
     {
         const auto word =
-            std::ranges::find_if(Words, [&](std::string_view candidate) { return value.starts_with(candidate); });
+            std::ranges::find_if(Words, [&](const SWord& known) { return value.starts_with(known.text); });
+        if (word == std::end(Words)) return;
         auto& choice = Get(style, Member);
-        using Choice = std::decay_t<decltype(choice)>;
-        choice = word == std::end(Words) ? Choice(0) : Choice(word - std::begin(Words) + 1);
+        choice = std::decay_t<decltype(choice)>(word->meaning);
+    }
+    /// Stays a text, since percentages depend on where it is used.
+    template<auto Member>
+    static void SetLength(CStyle& style, std::string_view value)
+    {
+        std::string_view text = value;
+        if (ParseLength(text, {})) Get(style, Member) = value;
     }
 
     static void SetColor(CStyle& style, std::string_view value)
@@ -103,10 +113,14 @@ struct CStyle::SSetters {
 
 namespace {
 
-constexpr std::string_view Visible[] = {"visible"}, EvenOdd[] = {"evenodd"}, Alpha[] = {"alpha"};
-constexpr std::string_view VisibleOverflow[] = {"auto", "visible"};
-constexpr std::string_view LineCaps[] = {"round", "square"}, LineJoins[] = {"round", "bevel"};
-constexpr std::string_view Anchors[] = {"middle", "end"}, FontStyles[] = {"oblique", "italic"};
+constexpr SWord Visibilities[] = {{"visible", true}, {"hidden", false}, {"collapse", false}};
+constexpr SWord Overflows[] = {{"visible", true}, {"auto", true}, {"hidden", false}, {"scroll", false}};
+constexpr SWord FillRules[] = {{"evenodd", true}, {"nonzero", false}};
+constexpr SWord MaskTypes[] = {{"alpha", true}, {"luminance", false}};
+constexpr SWord LineCaps[] = {{"butt", 0}, {"round", 1}, {"square", 2}};
+constexpr SWord LineJoins[] = {{"miter", 0}, {"round", 1}, {"bevel", 2}};
+constexpr SWord Anchors[] = {{"start", 0}, {"middle", 1}, {"end", 2}};
+constexpr SWord FontStyles[] = {{"normal", 0}, {"oblique", 1}, {"italic", 2}};
 
 /// From 1 on, with 5 for "normal".
 constexpr std::string_view Stretches[] = {"ultra-condensed", "extra-condensed", "condensed",
@@ -181,15 +195,16 @@ void CStyle::SSetters::SetFont(CStyle& style, std::string_view value)
     std::string_view rest = value, slant = "normal", weight = "normal", stretch = "normal";
     while (!rest.empty()) {
         std::string_view word = TakeWord(rest);
+        if (word == "normal" || word == "small-caps") continue;
         const bool is_weight = word.starts_with("bold") || word == "lighter" ||
                                (word.size() == 3 && word.ends_with("00") && Ascii::IsDigit(word[0]));
-        if (std::ranges::find(FontStyles, word) != std::end(FontStyles)) {
+        if (std::ranges::find(FontStyles, word, &SWord::text) != std::end(FontStyles)) {
             slant = word;
         } else if (is_weight) {
             weight = word;
         } else if (std::ranges::find(Stretches, word) != std::end(Stretches)) {
-            if (word != "normal") stretch = word;
-        } else if (word != "small-caps") {
+            stretch = word;
+        } else {
             const std::size_t slash = word.find('/');
             // The line height may stand apart.
             if (rest.starts_with('/')) rest = TrimBlanks(rest.substr(1)), TakeWord(rest);
@@ -222,13 +237,13 @@ const CStyle::SSetters::SProperty* CStyle::SSetters::Find(std::string_view name)
     static constexpr SProperty properties[] = {
         {"baseline-shift", SetText<&O::baseline_shift>, Inherit<&O::baseline_shift>},
         {"clip-path", SetText<&O::clip_path>, Inherit<&O::clip_path>},
-        {"clip-rule", SetFlag<&I::is_clip_even_odd, EvenOdd>, Inherit<&I::is_clip_even_odd>},
+        {"clip-rule", SetChoice<&I::is_clip_even_odd, FillRules>, Inherit<&I::is_clip_even_odd>},
         {"color", SetColor, Inherit<&I::color>},
         {"display", [](CStyle& style, std::string_view value) { style.own_.is_displayed = value != "none"; },
          Inherit<&O::is_displayed>},
         {"fill", SetPaint<&I::fill>, Inherit<&I::fill>},
         {"fill-opacity", SetShare<&I::fill_opacity>, Inherit<&I::fill_opacity>},
-        {"fill-rule", SetFlag<&I::is_fill_even_odd, EvenOdd>, Inherit<&I::is_fill_even_odd>},
+        {"fill-rule", SetChoice<&I::is_fill_even_odd, FillRules>, Inherit<&I::is_fill_even_odd>},
         {"font", SetFont, InheritFont},
         {"font-family", SetText<&I::font_family>, Inherit<&I::font_family>},
         {"font-size", SetFontSize, Inherit<&I::font_size>},
@@ -241,22 +256,22 @@ const CStyle::SSetters::SProperty* CStyle::SSetters::Find(std::string_view name)
         {"marker-mid", SetText<&I::marker_mid>, Inherit<&I::marker_mid>},
         {"marker-start", SetText<&I::marker_start>, Inherit<&I::marker_start>},
         {"mask", SetText<&O::mask>, Inherit<&O::mask>},
-        {"mask-type", SetFlag<&O::is_alpha_mask, Alpha>, Inherit<&O::is_alpha_mask>},
+        {"mask-type", SetChoice<&O::is_alpha_mask, MaskTypes>, Inherit<&O::is_alpha_mask>},
         {"opacity", SetShare<&O::opacity>, Inherit<&O::opacity>},
-        {"overflow", SetFlag<&O::shows_overflow, VisibleOverflow>, Inherit<&O::shows_overflow>},
+        {"overflow", SetChoice<&O::shows_overflow, Overflows>, Inherit<&O::shows_overflow>},
         {"stop-color", SetPaint<&O::stop_color>, Inherit<&O::stop_color>},
         {"stop-opacity", SetShare<&O::stop_opacity>, Inherit<&O::stop_opacity>},
         {"stroke", SetPaint<&I::stroke>, Inherit<&I::stroke>},
         {"stroke-dasharray", SetText<&I::dash_array>, Inherit<&I::dash_array>},
-        {"stroke-dashoffset", SetText<&I::dash_offset>, Inherit<&I::dash_offset>},
+        {"stroke-dashoffset", SetLength<&I::dash_offset>, Inherit<&I::dash_offset>},
         {"stroke-linecap", SetChoice<&I::line_cap, LineCaps>, Inherit<&I::line_cap>},
         {"stroke-linejoin", SetChoice<&I::line_join, LineJoins>, Inherit<&I::line_join>},
         {"stroke-miterlimit", SetMiterLimit, Inherit<&I::miter_limit>},
         {"stroke-opacity", SetShare<&I::stroke_opacity>, Inherit<&I::stroke_opacity>},
-        {"stroke-width", SetText<&I::stroke_width>, Inherit<&I::stroke_width>},
+        {"stroke-width", SetLength<&I::stroke_width>, Inherit<&I::stroke_width>},
         {"text-anchor", SetChoice<&I::text_anchor, Anchors>, Inherit<&I::text_anchor>},
         {"text-decoration", SetText<&I::text_decoration>, Inherit<&I::text_decoration>},
-        {"visibility", SetFlag<&I::is_visible, Visible>, Inherit<&I::is_visible>},
+        {"visibility", SetChoice<&I::is_visible, Visibilities>, Inherit<&I::is_visible>},
         {"word-spacing", SetText<&I::word_spacing>, Inherit<&I::word_spacing>},
     };
     static_assert(std::ranges::is_sorted(properties, {}, &SProperty::name));

@@ -56,7 +56,8 @@ private:
         bool begins_chunk = false;
     };
 
-    bool IsOnPath(const STextSpan& span) const { return span.path >= 0; }
+    static bool IsOnPath(std::int32_t path) { return path >= 0; }
+    const CLineWalk& GetLine(std::int32_t path) const { return lines_[std::size_t(path)]; }
 
     void MakeParts()
     {
@@ -119,7 +120,7 @@ private:
     std::size_t FindPartEnd(const STextSpan& span, std::span<const Text::ShapedGlyph> glyphs, std::size_t first) const
     {
         const std::vector<STextPlace>& places = source_.GetPlaces();
-        const bool stands_alone = IsOnPath(span) || places[glyphs[first].cluster].rotation != 0;
+        const bool stands_alone = IsOnPath(span.path) || places[glyphs[first].cluster].rotation != 0;
         std::size_t end = first + 1;
         for (; end < glyphs.size(); ++end) {
             const std::uint32_t cluster = glyphs[end].cluster;
@@ -134,13 +135,9 @@ private:
     {
         const STextPlace& start = source_.GetPlaces()[parts.front().first];
         const STextSpan& span = *parts.front().text.span;
-        if (IsOnPath(span) && (parts.front().first == 0 || span.path != last_path_)) {
-            const STextPath& path = source_.GetPaths()[std::size_t(span.path)];
-            pen_ = {path.is_share ? path.offset * lines_[std::size_t(span.path)].GetLength() : path.offset, 0};
-        }
-        last_path_ = span.path;
-        if (start.x) pen_.x = IsOnPath(span) ? pen_.x + *start.x : *start.x;
-        if (start.y && !IsOnPath(span)) pen_.y = *start.y;
+        if (span.path != last_path_) ChangePath(span.path);
+        if (start.x) pen_.x = IsOnPath(span.path) ? pen_.x + *start.x : *start.x;
+        if (start.y && !IsOnPath(span.path)) pen_.y = *start.y;
 
         double width = 0;
         std::vector<std::uint8_t> levels;
@@ -153,6 +150,20 @@ private:
         for (const std::uint32_t index : Text::GetVisualOrder(levels)) PlacePart(parts[index]);
     }
 
+    /// From one line to another one, or to none: there text goes on where it has left the line.
+    void ChangePath(std::int32_t next)
+    {
+        if (IsOnPath(next)) {
+            const STextPath& path = source_.GetPaths()[std::size_t(next)];
+            pen_ = {path.is_share ? path.offset * GetLine(next).GetLength() : path.offset, 0};
+        } else {
+            const CLineWalk& line = GetLine(last_path_);
+            const auto end = line.Find(std::clamp(pen_.x, 0., line.GetLength()));
+            pen_ = end ? end->point : qv_point();
+        }
+        last_path_ = next;
+    }
+
     void PlacePart(SPart& part)
     {
         const STextPlace& place = source_.GetPlaces()[part.first];
@@ -163,8 +174,8 @@ private:
         // Text stands upright, while the drawing's y axis points down.
         text.matrix = qv_matrix(1, 0, 0, -1, 0, -span.rise) * qv_matrix::Rotation(place.rotation);
         bool is_shown = text.font && !text.glyphs.empty();
-        if (IsOnPath(span)) {
-            const auto middle = lines_[std::size_t(span.path)].Find(pen_.x + width / 2);
+        if (IsOnPath(span.path)) {
+            const auto middle = GetLine(span.path).Find(pen_.x + width / 2);
             if (middle)
                 text.matrix *= qv_matrix::Translation(-width / 2, pen_.y) * qv_matrix::Rotation(middle->angle) *
                                qv_matrix::Translation(middle->point.x, middle->point.y);

@@ -60,6 +60,17 @@ TEST(MathMLImport, PartsStandWhereTheyBelong)
     EXPECT_GT(Find(words, "n").top, Find(words, "S").top);
 }
 
+TEST(MathMLImport, ScriptsMayStandInFront)
+{
+    const Tools::CTempFolder folder;
+    const std::vector<SWord> words =
+        Show(folder, "<mmultiscripts><mrow><mspace width='1em'/><mi>C</mi><mspace width='1em'/></mrow><mi>i</mi><none/>"
+                     "<mprescripts/><mn>6</mn><mn>14</mn></mmultiscripts>");
+    EXPECT_LT(Find(words, "14").right, Find(words, "C").left);
+    EXPECT_LT(Find(words, "14").top, Find(words, "6").top);
+    EXPECT_LT(Find(words, "C").right, Find(words, "i").left);
+}
+
 TEST(MathMLImport, WhatSaysNothingTakesNoRoom)
 {
     const Tools::CTempFolder folder;

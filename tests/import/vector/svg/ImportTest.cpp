@@ -76,7 +76,12 @@ TEST(SvgImport, DrawsWhatBrowsersDraw)
         {"<pattern id='p' width='.5' height='.5'><rect width='25' height='50' fill='red'/>"
          "<rect x='25' width='25' height='50' fill='blue'/></pattern><rect width='100' height='100' fill='url(#p)'/>",
          87, 87, blue},
+        {"<path d='M10 10L50 50 90 90'/>", 50, 50, white},
+        {"<g stroke='red' stroke-width='20'><path stroke-width='thick' d='M0 50H99'/></g>", 50, 57, red},
         // Clips and masks.
+        {"<clipPath id='d'><rect width='50' height='99'/></clipPath><clipPath id='c'><use href='#r' "
+         "clip-path='url(#d)'/></clipPath><rect id='r' width='99' height='99' clip-path='url(#c)'/>",
+         75, 50, white},
         {"<clipPath id='c'><circle r='.5' cx='.5' cy='.5'/></clipPath><g transform='scale(100)'>"
          "<rect width='1' height='1' clip-path='url(#c)'/></g>",
          20, 20, black},
@@ -99,6 +104,10 @@ TEST(SvgImport, DrawsWhatBrowsersDraw)
         {"<filter id='f'><feColorMatrix values='0 0 0 0 1 0 0 0 0 1 0 0 0 0 1 0 0 0 1 0'/></filter><mask id='m'>"
          "<g filter='url(#f)'><rect width='50' height='99'/></g></mask><rect width='99' height='99' mask='url(#m)'/>",
          25, 50, black},
+        // Text goes on where it leaves a line.
+        {"<path id='l' d='M0 90H99' fill='none'/><text font-size='40' font-family='DejaVu Sans'><textPath href='#l'>"
+         "\u2588</textPath><tspan fill='red'>\u2588</tspan></text>",
+         45, 80, red},
         // Markers: the tip of an arrow that is drawn around its middle, and a start that looks backwards.
         {"<marker id='m' viewBox='0 -5 10 10' refX='10' markerWidth='10' markerHeight='10' orient='auto'>"
          "<path d='M0-5L10 0L0 5'/></marker><path d='M50 0V80' stroke='red' marker-end='url(#m)'/>",
@@ -194,6 +203,24 @@ TEST(SvgImport, HostileDrawingsEnd)
         CDom document;
         const std::uint32_t code = Tools::CodeOf([&] { Import(document, Wrap(drawing)); });
         EXPECT_TRUE(code == 0 || code == Error::InvalidFormat) << drawing.substr(0, 80) << ": " << code;
+    }
+}
+
+TEST(SvgImport, ManyShapesMayShareOnePaint)
+{
+    const auto repeat = [](int count, const std::string& text) {
+        std::string all;
+        while (count-- > 0) all += text;
+        return all;
+    };
+    const std::string dots = repeat(300, "<circle r='1'/>");
+    const std::string shared = "<pattern id='p' width='9' height='9' patternUnits='userSpaceOnUse'>" + dots +
+                               "</pattern><clipPath id='c'>" + dots + "</clipPath><linearGradient id='g'>" +
+                               repeat(300, "<stop/>") + "</linearGradient>";
+    for (const char* paint : {"fill='url(#p)'", "clip-path='url(#c)'", "fill='url(#g)'"}) {
+        CDom document;
+        const std::string shape = std::string("<rect width='9' height='9' ") + paint + "/>";
+        EXPECT_EQ(Tools::CodeOf([&] { Import(document, Wrap(shared + repeat(1000, shape))); }), 0u) << paint;
     }
 }
 
