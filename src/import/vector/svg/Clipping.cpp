@@ -203,6 +203,7 @@ bool CSVGImporter::Clip(const SElementContext& context, const SVG::CStyle& style
     const GeometryPtr clip = BuildClipPath(style, context.viewport, box);
     if (!clip) return true;
     if (clip->IsEmpty()) return false;
+    TakePoints(*clip);
     ReplayGeometry(*clip, {}, context.GetGraphics());
     context.GetGraphics().EndPath(Graphics::PathEnd::ClipAndDiscard);
     return true;

@@ -17,7 +17,7 @@ CSVGImporter::CSVGImporter(IDOMService& document, XML::Node& root, const SImport
       root_(CheckRoot(root)),
       options_(options),
       tree_(root, options.resolution, document.GetCache<SDrawingImports>().steps_around),
-      budget_(tree_.GetElementCount() * SVG::Limits::DrawnPerElement + SVG::Limits::DrawnBesides)
+      budget_(tree_.GetSize() * SVG::Limits::DrawnPerElement + SVG::Limits::DrawnBesides)
 {}
 
 /// The width or height of the whole drawing. Percentages need something that they refer to.

@@ -70,7 +70,8 @@ private:
     public:
         CEntry(CSVGImporter& importer, const XML::Node& element) : importer_(importer), element_(element)
         {
-            importer_.budget_.Take();
+            // Circles and towers of references lead deep, drawings that mean them don't.
+            importer_.budget_.Take(1 + importer_.entered_.GetCount() / 10);
             is_new_ = importer_.entered_.GetCount() < SVG::Limits::DrawingDepth && importer_.entered_.Enter(&element_);
         }
         ~CEntry()
@@ -90,6 +91,12 @@ private:
     SVG::SLengths GetLengths(const SElementContext& context, const SVG::CStyle& style) const
     {
         return {options_.resolution, context.viewport, style.GetFontSize()};
+    }
+
+    /// Before an outline is written.
+    void TakePoints(const Drawing::Geometry& outline)
+    {
+        budget_.Take(outline.GetPath().points.size() / SVG::Limits::PointsOfElement);
     }
 
     /// Of the whole drawing; nothing for one that doesn't say it.

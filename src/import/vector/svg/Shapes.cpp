@@ -46,6 +46,7 @@ void CSVGImporter::DrawShape(XML::Node& element, const SElementContext& context,
     if (!style->IsDisplayed()) return;
     const Drawing::GeometryPtr outline = shape.build(element, GetLengths(context, *style));
     if (!outline) return;
+    TakePoints(*outline);
     const qv_rect box = outline->GetBounds();
     if (!IsFinite(box)) return;
     const qv_matrix matrix = SVG::ReadTransformAttribute(element);

@@ -90,6 +90,10 @@ struct CStyle::SSetters {
     {
         if (const std::optional<SVG::SColor> color = ParseColor(value)) Get(style, &SInherited::color) = *color;
     }
+    static void SetDecoration(CStyle& style, std::string_view value)
+    {
+        if (value.find(',') == value.npos) Get(style, &SInherited::text_decoration) = value;
+    }
     static void SetMiterLimit(CStyle& style, std::string_view value)
     {
         if (const std::optional<double> limit = ParseNumber(value)) Get(style, &SInherited::miter_limit) = *limit;
@@ -147,9 +151,9 @@ void CStyle::SSetters::SetFontWeight(CStyle& style, std::string_view value)
     const int parent = style.parent_ ? style.parent_->GetFontWeight() : 400;
     int weight = 400;
     if (value.starts_with("bolder"))
-        weight = std::min(parent + 100, 900);
+        weight = parent < 350 ? 400 : parent < 550 ? 700 : 900;
     else if (value.starts_with("lighter"))
-        weight = std::max(parent - 100, 100);
+        weight = parent < 550 ? 100 : parent < 750 ? 400 : 700;
     else if (value.starts_with("bold"))
         weight = 700;
     else if (const std::optional<double> number = ParseNumber(value); number && *number >= 1 && *number <= 1000)
@@ -270,7 +274,7 @@ const CStyle::SSetters::SProperty* CStyle::SSetters::Find(std::string_view name)
         {"stroke-opacity", SetShare<&I::stroke_opacity>, Inherit<&I::stroke_opacity>},
         {"stroke-width", SetLength<&I::stroke_width>, Inherit<&I::stroke_width>},
         {"text-anchor", SetChoice<&I::text_anchor, Anchors>, Inherit<&I::text_anchor>},
-        {"text-decoration", SetText<&I::text_decoration>, Inherit<&I::text_decoration>},
+        {"text-decoration", SetDecoration, Inherit<&I::text_decoration>},
         {"visibility", SetChoice<&I::is_visible, Visibilities>, Inherit<&I::is_visible>},
         {"word-spacing", SetText<&I::word_spacing>, Inherit<&I::word_spacing>},
     };

@@ -73,22 +73,39 @@ private:
         }
     }
 
+    /// Letters that are told another place join none before them, and keep their own distance.
+    void BeginChunk(std::uint32_t first)
+    {
+        chunk_first_ = chunk_end_ = first;
+        const std::vector<STextPlace>& places = source_.GetPlaces();
+        do ++chunk_end_;
+        while (chunk_end_ < text_.size() &&
+               !(boundaries_[chunk_end_].begins_character && (places[chunk_end_].x || places[chunk_end_].y)));
+    }
+
     void AddFonts(const STextSpan& span, std::uint32_t first, std::uint32_t end)
     {
         for (const SFaceStretch& stretch : FindFaces(text_, boundaries_, first, end, GetWantedFont(*span.style))) {
             const ISmartPtr<PDF::IFontEx> font = document_.CreateFont({stretch.choice, true});
             const Text::FacePtr face = stretch.face ? stretch.face->GetTextFace() : nullptr;
-            if (font && face) AddStretch(span, stretch.first, stretch.end, font, face);
+            for (std::uint32_t place = stretch.first; font && face && place < stretch.end;) {
+                if (place >= chunk_end_) BeginChunk(place);
+                const std::uint32_t next = std::min(stretch.end, chunk_end_);
+                AddStretch(span, place, next, font, face);
+                place = next;
+            }
         }
     }
 
     void AddStretch(const STextSpan& span, std::uint32_t first, std::uint32_t end, const ISmartPtr<PDF::IFontEx>& font,
                     const Text::FacePtr& face)
     {
-        // As one text, since letters join and move together, even if each of them is told its place then.
+        // As one text, since letters join and move together, even if each of them is moved a little then.
+        const std::u16string_view chunk = std::u16string_view(text_).substr(chunk_first_, chunk_end_ - chunk_first_);
         const bool is_reversed = levels_[first] & 1;
         std::vector<Text::ShapedGlyph> glyphs;
-        Text::ShapeRun(*face, text_, first, end, is_reversed, glyphs);
+        Text::ShapeRun(*face, chunk, first - chunk_first_, end - chunk_first_, is_reversed, glyphs);
+        for (Text::ShapedGlyph& glyph : glyphs) glyph.cluster += chunk_first_;
         if (is_reversed) std::ranges::reverse(glyphs);
         for (std::size_t glyph = 0; glyph < glyphs.size();) {
             const std::uint32_t part_first = glyph ? glyphs[glyph].cluster : first;
@@ -193,6 +210,8 @@ private:
     std::vector<std::uint8_t> levels_;
     std::vector<Text::Boundary> boundaries_;
     std::vector<CLineWalk> lines_;
+    /// From one letter that is told its place to the next.
+    std::uint32_t chunk_first_ = 0, chunk_end_ = 0;
     std::vector<SPart> parts_;
     std::vector<SPlacedText> placed_;
     /// On a line x counts along it, and y away from it.

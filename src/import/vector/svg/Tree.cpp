@@ -3,6 +3,7 @@
 #include "base/Ascii.h"
 #include "base/Unicode.h"
 #include "css/Parser.h"
+#include "import/vector/Limits.h"
 #include "platform/xml/XmlFunctions.h"
 
 namespace QV::SVG {
@@ -129,11 +130,13 @@ void CTree::CollectIdsAndStyles()
 {
     for (XML::Node* node = &root_; node; node = XML::GetNextNode(*node, &root_)) {
         if (!IsSvgElement(*node)) continue;
-        ++element_count_;
+        ++size_;
         for (const XML::Attribute* attribute = node->GetFirstAttribute(); attribute;
-             attribute = attribute->GetNextAttribute())
+             attribute = attribute->GetNextAttribute()) {
+            size_ += attribute->GetValue().size() / Limits::PointsOfElement;
             if (attribute->GetLocalName() == u"id" && IsSvgAttribute(*node, *attribute))
                 ids_[attribute->GetValue()] = node;
+        }
         if (node->GetLocalName() != u"style") continue;
         const std::string type = GetAttribute(*node, u"type").value_or("");
         if (!type.empty() && type != "text/css") continue;

@@ -34,7 +34,8 @@ public:
     CTree(const CTree&) = delete;
     CTree& operator=(const CTree&) = delete;
 
-    std::uint64_t GetElementCount() const { return element_count_; }
+    /// The number of elements; long outlines count for more than one.
+    std::uint64_t GetSize() const { return size_; }
 
     /// Of several with one id the last; null when there is none. Web pages keep their icons and gradients in one
     /// drawing for all others, so what a drawing lacks may stand in the page around it.
@@ -72,7 +73,7 @@ private:
     std::unordered_map<const XML::Node*, std::unique_ptr<CStyler>> parents_;
     /// The place of each element among its siblings, and how many children parents have: found for all of them at once.
     std::unordered_map<const XML::Node*, std::uint32_t> child_numbers_, child_counts_;
-    std::uint64_t element_count_ = 0;
+    std::uint64_t size_ = 0;
     StylePtr root_style_;
 };
 
