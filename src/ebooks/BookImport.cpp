@@ -35,6 +35,16 @@ CRCDocProvider& GetPages(IRichTextDocumentEx& document)
     return dynamic_cast<IRCDocExtension&>(document).GetProvider();
 }
 
+/// Its start, which fills more than one page. An FB2 book is one element; the package cuts it itself.
+StreamPtr CutText(const SText& text)
+{
+    constexpr std::uint32_t enough = 200'000;
+    if (text.kind == SourceKind::FB2 || text.stream->GetSize() <= enough) return text.stream;
+    std::string start = ReadStreamPart(*text.stream, 0, enough);
+    if (text.kind == SourceKind::Markup) start.resize(std::min(start.rfind('<'), start.size()));
+    return CreateMemoryStream(start.data(), start.size());
+}
+
 } // namespace
 
 void CloseEarlierBooks(IRichTextDocumentEx& document)
@@ -107,29 +117,20 @@ ISmartPtr<Graphics::IBitmapData> DecodeCover(const StreamPtr& cover)
     return nullptr;
 }
 
-ISmartPtr<Graphics::IBitmapData> CreateFirstPage(const StreamPtr& text, SourceKind kind, IDocLoader* loader,
-                                                 std::uint32_t layout_flags, std::uint32_t size)
+ISmartPtr<Graphics::IBitmapData> CreateFirstPage(const SText& text, IDocLoader* loader, std::uint32_t layout_flags,
+                                                 std::uint32_t size)
 {
     constexpr std::uint32_t smallest = 20;
     constexpr double margin = 15;
     if (size <= smallest) ThrowError(Error::InvalidParam);
-    if (!text) return nullptr;
+    if (!text.stream) return nullptr;
     const ISmartPtr<IRichTextDocumentEx> document = CApp::Instance().GetFactory().CreateRichTextDocument();
     CSinglePageLoader single(loader);
     document->SetLoader(&single);
     document->SetLayoutFlags(layout_flags);
     document->SetPageSetup({margin, margin, margin, margin, 595.2755905511812, 841.8897637795276}, -1);
-    document->ImportSource(text, 0, kind);
+    document->ImportSource(CutText(text), text.import_flags, text.kind, text.code_page);
     return document->GetPageCount() ? document->CreateThumbnail(0, size) : nullptr;
-}
-
-StreamPtr CutMarkup(const StreamPtr& markup)
-{
-    constexpr std::uint32_t enough = 200'000;
-    if (!markup || markup->GetSize() <= enough) return markup;
-    std::string start = ReadStreamPart(*markup, 0, enough);
-    start.resize(std::min(start.rfind('<'), start.size()));
-    return CreateMemoryStream(start.data(), start.size());
 }
 
 bool ContainsTerm(IStream& markup, bool is_xml, std::u16string_view term, std::uint32_t search_flags)

@@ -46,12 +46,18 @@ bool ImportCover(XHTML::IRichTextDocumentEx& document, const StreamPtr& cover, s
 /// Null for what is no picture, and for drawings.
 ISmartPtr<Graphics::IBitmapData> DecodeCover(const StreamPtr& cover);
 
+/// A text, and what `IRichTextDocumentEx::ImportSource` has to know about it.
+struct SText {
+    StreamPtr stream;
+    XHTML::SourceKind kind = XHTML::SourceKind::Markup;
+    std::uint32_t import_flags = 0;
+    std::uint32_t code_page = 0;
+};
+
 /// The start of a text on an A4 page, as a picture whose longer side has `size` pixels. Code 0x4007 for 20 and less.
-/// Null for a text that gives no page.
-ISmartPtr<Graphics::IBitmapData> CreateFirstPage(const StreamPtr& text, XHTML::SourceKind kind, IDocLoader* loader,
-                                                 std::uint32_t layout_flags, std::uint32_t size);
-/// That much of a page's markup fills more than one page.
-StreamPtr CutMarkup(const StreamPtr& markup);
+/// Null for a text that gives no page, or isn't there.
+ISmartPtr<Graphics::IBitmapData> CreateFirstPage(const SText& text, IDocLoader* loader, std::uint32_t layout_flags,
+                                                 std::uint32_t size);
 
 /// Whether the words in the markup hold a term; for the flags see `platform/documents/TextSearch.h`.
 bool ContainsTerm(IStream& markup, bool is_xml, std::u16string_view term, std::uint32_t search_flags);

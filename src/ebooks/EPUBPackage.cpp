@@ -117,10 +117,12 @@ StreamPtr COCFPackage::OpenFile(std::u16string_view path, std::u16string_view mi
 
 bool COCFPackage::IsLocalLink(std::u16string_view path)
 {
-    // It comes without escapes, as keys are.
     if (!path.starts_with(Root) || !path.substr(Root.size()).starts_with(u'\\')) return true;
-    const std::u16string key(path.substr(0, path.find(u'?')));
-    if (!imported_.contains(key) && known_links_.insert(key).second) linked_.push_back(key);
+    // It comes without escapes, as keys are, so a "?" may begin a query or belong to the name.
+    for (const std::size_t end : {path.size(), path.find(u'?')}) {
+        const std::u16string key(path.substr(0, end));
+        if (!imported_.contains(key) && known_links_.insert(key).second) linked_.push_back(key);
+    }
     return true;
 }
 
@@ -216,8 +218,7 @@ ISmartPtr<Graphics::IBitmapData> COCFPackage::CreateThumbnail(bool from_content,
     const std::u16string& id = contents_->spine.front();
     const CUri& file = *contents_->FindFile(id);
     SetPlace(file, id);
-    return Books::CreateFirstPage(Books::CutMarkup(container_->OpenText(file)), SourceKind::Markup, this,
-                                  XHTML::LayoutFlag::EPUB, size);
+    return Books::CreateFirstPage({container_->OpenText(file)}, this, XHTML::LayoutFlag::EPUB, size);
 }
 
 bool COCFPackage::ContainsText(std::u16string_view term, std::uint32_t search_flags)

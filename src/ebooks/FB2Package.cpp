@@ -142,7 +142,7 @@ ISmartPtr<Graphics::IBitmapData> CFBPackage::CreateThumbnail(bool from_content, 
 {
     RequireOpen();
     if (!from_content) return Books::DecodeCover(cover_);
-    return Books::CreateFirstPage(CutBook(*stream_), SourceKind::FB2, nullptr, 0, size);
+    return Books::CreateFirstPage({CutBook(*stream_), SourceKind::FB2}, nullptr, 0, size);
 }
 
 bool CFBPackage::ContainsText(std::u16string_view term, std::uint32_t search_flags)

@@ -79,9 +79,10 @@ public:
     bool Continue(std::uint32_t page_count) override { return !import_ || import_->Continue(page_count); }
 
 private:
-    /// All that the layout may ask for.
+    /// All that the layout may ask for; nothing when the book has no text.
     struct SFiles {
         SFiles(const CMobiReader& reader, bool kf8);
+        bool HasText() const { return !flows.empty() && flows.front(); }
 
         std::vector<StreamPtr> flows;
         CMobiReader::SParts parts;
@@ -106,6 +107,7 @@ private:
     /// What the layout gets, one after the other: parts, or the whole text where there are none.
     std::vector<std::u16string> ListPages() const;
 
+    Books::SText OpenPalmText() const;
     void ImportPalmText(std::uint32_t import_flags);
     void ImportPages(std::uint32_t import_flags);
     void FixLinks();
@@ -124,7 +126,7 @@ private:
 
 CPackage::SFiles::SFiles(const CMobiReader& reader, bool kf8) : flows(reader.GetFlows(kf8))
 {
-    if (flows.empty() || !flows.front()) ThrowError(Error::InvalidFormat);
+    if (!HasText()) return;
     try {
         parts = reader.GetParts(flows.front(), kf8);
     } catch (const CException&) {
@@ -215,6 +217,7 @@ std::uint32_t CPackage::Import(XHTML::IRichTextDocumentEx* document, std::uint32
         } else {
             const bool kf8 = (options & ImportOption::Kf8) && GetFormat() == BookFormat::Kf8;
             const CFilesScope files(*this, kf8);
+            if (!files_->HasText()) ThrowError(Error::InvalidFormat);
             ImportPages(import_flags);
             if (!import.IsStopped()) {
                 FixLinks();
@@ -230,18 +233,21 @@ std::uint32_t CPackage::Import(XHTML::IRichTextDocumentEx* document, std::uint32
     return import.GetAddedPages();
 }
 
+Books::SText CPackage::OpenPalmText() const
+{
+    constexpr std::uint32_t western = 1252;
+    const StreamPtr text = reader_.GetText(false);
+    if (IsMarkup(*text)) return {text};
+    return {text, SourceKind::PlainText, XHTML::ImportFlag::Wrap, western};
+}
+
 void CPackage::ImportPalmText(std::uint32_t import_flags)
 {
-    const StreamPtr text = reader_.GetText(false);
-    if (!text || text->GetSize() == 0) ThrowError(Error::InvalidFormat);
+    const Books::SText text = OpenPalmText();
+    if (text.stream->GetSize() == 0) ThrowError(Error::InvalidFormat);
     path_ = u"\\\\qv\\palm\\text";
     id_ = import_->MakeId(u"palm");
-    constexpr std::uint32_t western = 1252;
-    if (IsMarkup(*text))
-        import_->GetDocument().ImportSource(text, import_flags, SourceKind::Markup);
-    else
-        import_->GetDocument().ImportSource(text, import_flags | XHTML::ImportFlag::Wrap, SourceKind::PlainText,
-                                            western);
+    import_->GetDocument().ImportSource(text.stream, import_flags | text.import_flags, text.kind, text.code_page);
 }
 
 void CPackage::ImportPages(std::uint32_t import_flags)
@@ -308,16 +314,11 @@ ISmartPtr<Graphics::IBitmapData> CPackage::CreateThumbnail(bool from_content, st
         const StreamPtr cover = IsText() ? nullptr : OpenCover();
         return cover && cover->GetSize() > smallest ? Books::DecodeCover(cover) : nullptr;
     }
-    if (IsText()) {
-        const StreamPtr text = reader_.GetText(false);
-        const SourceKind kind = text && !IsMarkup(*text) ? SourceKind::PlainText : SourceKind::Markup;
-        return Books::CreateFirstPage(Books::CutMarkup(text), kind, nullptr, 0, size);
-    }
+    if (IsText()) return Books::CreateFirstPage(OpenPalmText(), nullptr, 0, size);
     const CFilesScope files(*this, GetFormat() == BookFormat::Kf8);
     path_ = ListPages().front();
     id_ = u"p0";
-    return Books::CreateFirstPage(Books::CutMarkup(OpenPart(CUri(path_))), SourceKind::Markup, this,
-                                  XHTML::LayoutFlag::MOBI, size);
+    return Books::CreateFirstPage({OpenPart(CUri(path_))}, this, XHTML::LayoutFlag::MOBI, size);
 }
 
 bool CPackage::ContainsText(std::u16string_view term, std::uint32_t search_flags)
@@ -354,6 +355,7 @@ StreamPtr CPackage::Export(ExportMode mode)
         return target;
     }
     const SFiles files(reader_, GetFormat() == BookFormat::Kf8);
+    if (!files.HasText()) return nullptr;
     ZIP::Archive archive;
     const auto add = [&](const std::vector<StreamPtr>& streams, const char* ending) {
         for (std::size_t index = 0; index < streams.size(); ++index) {

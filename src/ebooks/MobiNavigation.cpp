@@ -92,10 +92,15 @@ std::optional<IndexTable> CMobiReader::LoadIndex(std::uint32_t first_record) con
         Log::WriteLine(6, "index!: ", first_record);
         table.ReadHead(ReadRecord(first_record));
         const std::uint32_t strings = first_record + 1 + table.GetRecordCount();
-        for (std::uint32_t record = first_record + 1; record < strings; ++record) table.ReadEntries(ReadRecord(record));
+        for (std::uint32_t record = first_record + 1; record < strings; ++record) {
+            Log::WriteLine(6, "index: ", record);
+            table.ReadEntries(ReadRecord(record));
+        }
         if (table.GetEntries().size() != table.GetTotal()) ThrowError(Error::InvalidFormat);
-        for (std::uint32_t record = 0; record < table.GetStringRecordCount(); ++record)
+        for (std::uint32_t record = 0; record < table.GetStringRecordCount(); ++record) {
+            Log::WriteLine(6, "cncx: ", strings + record);
             table.AddStrings(ReadRecord(strings + record));
+        }
         return table;
     } catch (const CException&) {
         return std::nullopt;

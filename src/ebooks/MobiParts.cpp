@@ -88,6 +88,7 @@ CMobiReader::SParts CMobiReader::GetParts(const StreamPtr& markup, bool kf8) con
     Log::WriteLine(5, "mobi index: ", *frames_record, ": ", *fragments_record);
     const auto frames = LoadIndex(*frames_record), fragments = LoadIndex(*fragments_record);
     if (!frames || !fragments) return parts;
+    Log::WriteLine(5, "mobi parts ", frames->GetEntries().size(), ": ", fragments->GetEntries().size());
 
     const std::string text = ReadWholeStream(*markup);
     const CBytes bytes(text);
@@ -115,6 +116,7 @@ CMobiReader::SParts CMobiReader::GetParts(const StreamPtr& markup, bool kf8) con
             parts.fragments.push_back({number, std::uint32_t(local)});
         }
         base += part.GetSize();
+        Log::WriteLine(5, "P ", count, " = ", part.GetSize());
         const std::string file = part.Join();
         parts.files.push_back(CreateMemoryStream(file.data(), file.size()));
     }

@@ -73,6 +73,7 @@ void CMobiReader::ReadDatabase(const StreamPtr& stream)
     else if (bytes.Has(60, "TEXt"))
         format_ = BookFormat::PalmDoc;
     if (format_ == BookFormat::None || count == 0) ThrowError(Error::InvalidFormat);
+    if (format_ == BookFormat::PalmDoc) Log::WriteLine(4, "mobi text");
     const std::string list = ReadStreamPart(*stream, head, std::uint64_t(count) * entry);
     for (std::uint32_t record = 0; record < count; ++record) {
         records_.push_back(CBytes(list).Get32(std::uint64_t(record) * entry));
@@ -123,6 +124,7 @@ void CMobiReader::ReadMetadata(std::string_view entries)
     for (std::uint64_t place = 0; place + head <= bytes.GetSize();) {
         const std::uint32_t type = bytes.Get32(place), length = bytes.Get32(place + 4);
         place += head;
+        Log::WriteLine(5, "tag ", type);
         if (length < head) continue;
         if (length - head > bytes.GetSize() - place) break;
         try {

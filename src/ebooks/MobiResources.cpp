@@ -42,8 +42,11 @@ StreamPtr ReadFont(IStream& record, COutputBudget& budget)
     if (!key.empty())
         for (std::size_t index = 0; index < std::min(data.size(), masked_bytes); ++index)
             data[index] = char(data[index] ^ key[index % key.size()]);
+    const bool packed = flags & is_packed;
+    Log::WriteLine(5,
+                   packed ? (key.empty() ? "flate font" : "obf+flate font") : (key.empty() ? "ttf font" : "obf font"));
     const StreamPtr plain = CreateMemoryStream(data.data(), data.size());
-    if (!(flags & is_packed)) return plain;
+    if (!packed) return plain;
     const StreamPtr unpacked = CreateMemoryStream();
     Filters::CFlateFilter filter;
     filter.SetBudget(&budget);

@@ -50,11 +50,12 @@ std::string CMobiReader::ReadText(const Header& header) const
     try {
         const std::uint32_t count = header.Get16(8), first = header.base + 1;
         const std::uint16_t compression = header.Get16(0), flags = header.Get16(242);
-        Log::WriteLine(5, header.base ? "mobi cont8: " : "mobi cont: ", first, "+ ", count);
+        Log::WriteLine(5, header.base ? "mobi cont8: " : "mobi cont: ", first, "+ ", count, flags ? ", ex" : " ");
         if (count == 0) ThrowError(Error::InvalidFormat);
         HuffDecoder huffman;
         if (compression == Huffman) {
             const std::uint32_t record = header.GetRecord(112).value_or(~0u), records = header.Get32(116);
+            Log::WriteLine(5, "huff: ", record, "+ ", records);
             if (records < 2) ThrowError(Error::InvalidFormat);
             huffman.LoadHuff(ReadRecord(record));
             for (std::uint32_t index = 1; index < records; ++index) huffman.LoadCdic(ReadRecord(record + index));
@@ -63,6 +64,7 @@ std::string CMobiReader::ReadText(const Header& header) const
         for (std::uint32_t number = first; number < first + count; ++number) {
             const std::string record = ReadRecord(number);
             std::string_view packed = WithoutTrailingEntries(record, flags);
+            Log::WriteLine(5, "R ", record.size(), "- ", record.size() - packed.size());
             std::string unpacked;
             if (compression == LZ77) {
                 Filters::CLZ77Filter filter;
@@ -122,6 +124,7 @@ std::vector<StreamPtr> CMobiReader::GetFlows(bool kf8) const
         for (std::uint32_t flow = 0; flow < count; ++flow) {
             const std::uint32_t start = bytes.Get32(head + 8 * std::uint64_t(flow));
             const std::uint32_t end = bytes.Get32(head + 8 * std::uint64_t(flow) + 4);
+            Log::WriteLine(5, "S ", start, ".. ", end);
             if (start < used || end < start) ThrowError(Error::InvalidFormat);
             used = end;
             const std::string_view part = CBytes(text).GetPart(start, end - start);

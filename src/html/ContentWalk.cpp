@@ -22,9 +22,10 @@ std::optional<std::int32_t> ReadNumber(CEntity& element, std::u16string_view att
 
 bool HasOwnCounter(CEntity& element)
 {
+    const IStyle& style = *element.GetStyle();
+    if (!IsContainerKind(element.GetElementKind()) || style.GetDisplay() == Display::ListItem) return false;
     const std::string name = element.GetTagName();
     if (name == "ol" || name == "ul") return true;
-    const IStyle& style = *element.GetStyle();
     const bool inherits = style.GetParent() && style.GetParent()->GetListStyleType() == style.GetListStyleType();
     return style.GetDisplay() == Display::Block && style.GetListStyleType() != 0 && !inherits;
 }
@@ -69,11 +70,27 @@ void CContentWalk::BeginPage(CTCell& cell, double width)
 {
     const bool keeps_margin = std::exchange(is_page_over_, false);
     FlushLine(*boxes_.front());
-    if (!boxes_.front()->HasLines()) return;
+    if (boxes_.front()->HasLines()) FillPages(cell, width, true, keeps_margin);
+}
+
+bool CContentWalk::MayFillPages() const
+{
+    return settings_.fill_pages && settings_.layout_flags && depth_ == 1 && boxes_.size() == 1 &&
+           boxes_.front()->MayEnd(fill_height_);
+}
+
+void CContentWalk::FillPages(CTCell& cell, double width, bool ends_page, bool keeps_margin)
+{
+    constexpr double pages_at_once = 20;
     const auto next = MakeRef<CXHTMLPlaceContext>(width, cell.GetStylePtr(), cell.GetElement());
-    if (!next->GoOnFrom(*boxes_.front(), keeps_margin)) return;
-    is_stopped_ = !settings_.fill_pages();
+    if (!next->GoOnFrom(*boxes_.front(), keeps_margin)) {
+        fill_height_ *= 2;
+        return;
+    }
+    fill_height_ = pages_at_once * settings_.size.height;
+    is_stopped_ = !settings_.fill_pages(ends_page);
     if (is_stopped_) return;
+    if (!ends_page) next->TakeMarginOf(*boxes_.front());
     cell.SetContext(next);
     boxes_.front() = next;
 }
@@ -92,7 +109,10 @@ void CContentWalk::LayoutCell(CTCell& cell, double width)
             cells.pop_back();
             continue;
         }
-        if (BeginsPage(*item)) BeginPage(cell, width);
+        if (BeginsPage(*item))
+            BeginPage(cell, width);
+        else if (MayFillPages())
+            FillPages(cell, width, false, true);
         CXHTMLPlaceContext& box = *boxes_.back();
         const auto element = QueryInterface<CEntity>(item);
         const bool is_box_end = element && boxes_.size() > outer_boxes + 1 && box.GetElement() == element;
@@ -149,6 +169,7 @@ void CContentWalk::CloseBox()
     FlushLine(*box);
     const EntityPtr& element = box->GetElement();
     if (element->GetElementKind() == ElementKind::Anchor) PassLink(*element, false);
+    CountList(*element);
     const Position position = box->GetStyle()->GetPosition();
     if (position == Position::Absolute || position == Position::Fixed) {
         if (position == Position::Absolute || HasImportFlag(ImportFlag::FixedBoxes)) body_.AddPositioned(box);
@@ -167,6 +188,7 @@ void CContentWalk::DispatchEntity(const EntityPtr& element, CXHTMLPlaceContext& 
     const bool is_pseudo = kind == ElementKind::Pseudo;
     if (is_pseudo && element->GetText().empty()) return;
     NotePosition(*element);
+    CountList(*element);
     const IStyle& style = *element->GetStyle();
     const Display display = style.GetDisplay();
     const bool floats = style.GetFloat() != FloatSide::None;
@@ -239,7 +261,6 @@ bool CContentWalk::PassBlock(const EntityPtr& element, CXHTMLPlaceContext& conte
     FlushLine(context);
     const ElementKind kind = element->GetElementKind();
     if (element->IsClosedContainer()) {
-        PassList(*element, context);
         context.CloseBlock();
         if (element->GetStyle()->GetPageBreakAfter() == PageBreak::Always && depth_ == 1 && boxes_.size() == 1)
             is_page_over_ = true;
@@ -251,7 +272,7 @@ bool CContentWalk::PassBlock(const EntityPtr& element, CXHTMLPlaceContext& conte
         const auto anchor =
             MakeRef<CAnchor>(name, is_link ? element->GetAttributeW(settings_.link_attribute) : std::u16string());
         context.OpenBlock(element->GetStylePtr(), anchor->HasTarget() ? anchor : nullptr);
-        PassList(*element, context);
+        if (element->GetStyle()->GetDisplay() == Display::ListItem) AddMarker(*element, context);
         return true;
     }
     if (kind == ElementKind::Image || kind == ElementKind::Drawing)
@@ -314,17 +335,13 @@ void CContentWalk::MarkTarget(CEntity& element, CXHTMLPlaceContext& context)
     context.AddFragment(MakeRef<CContentFragment>(u"", nullptr, element.GetStylePtr(), MakeRef<CAnchor>(name, u"")));
 }
 
-void CContentWalk::PassList(CEntity& element, CXHTMLPlaceContext& context)
+void CContentWalk::CountList(CEntity& element)
 {
-    const bool opens = !element.IsClosed();
-    if (element.GetStyle()->GetDisplay() == Display::ListItem) {
-        if (opens) AddMarker(element, context);
-    } else if (HasOwnCounter(element)) {
-        if (opens)
-            counters_.push_back(ReadNumber(element, u"start").value_or(1));
-        else if (counters_.size() > 1)
-            counters_.pop_back();
-    }
+    if (!HasOwnCounter(element)) return;
+    if (!element.IsClosed())
+        counters_.push_back(ReadNumber(element, u"start").value_or(1));
+    else if (counters_.size() > 1)
+        counters_.pop_back();
 }
 
 void CContentWalk::AddMarker(CEntity& element, CXHTMLPlaceContext& context)

@@ -28,9 +28,10 @@ public:
         std::u16string link_attribute = u"href";
         /// Of parts of books whose links are places in the source; null for all others.
         const CHTMLDocument* source = nullptr;
-        /// Makes pages of what the body has so far, when a new one begins: the first ones of a long book are there long
-        /// before the last. False when no more are wanted. May be empty.
-        std::function<bool()> fill_pages{};
+        /// Makes pages of what the body has so far: the first ones of a long book are there long before the last. What
+        /// comes then begins a new page if `ends_page`, or else goes on below. False when no more are wanted. May be
+        /// empty.
+        std::function<bool(bool ends_page)> fill_pages{};
     };
 
     /// `body` gets what stands anywhere on the page.
@@ -39,6 +40,7 @@ public:
           text_styles_(scratch),
           body_(body),
           settings_(std::move(settings)),
+          fill_height_(2 * settings_.size.height),
           added_text_(Limits::AddedText)
     {}
 
@@ -55,6 +57,10 @@ private:
     /// The style sheets want a new page for what comes next in the body.
     bool BeginsPage(const CBaseHTMLObject& item) const;
     void BeginPage(CTCell& cell, double width);
+    /// Whether to make pages of a book whose chapters are long. Web pages have to wait: what comes last in them may
+    /// stand at their top.
+    bool MayFillPages() const;
+    void FillPages(CTCell& cell, double width, bool ends_page, bool keeps_margin);
     /// What links name in front of a cell: itself, its row, its table.
     void MarkCell(const CTCell& cell, CXHTMLPlaceContext& context);
     void AddTable(const TablePtr& table, CXHTMLPlaceContext& context);
@@ -67,7 +73,8 @@ private:
     bool PassBlock(const EntityPtr& element, CXHTMLPlaceContext& context);
     void PassEdge(CEntity& element, CXHTMLPlaceContext& context);
     void PassLink(CEntity& element, bool is_block);
-    void PassList(CEntity& element, CXHTMLPlaceContext& context);
+    /// Lists count their items, however they are displayed, and go on where they were behind a list inside.
+    void CountList(CEntity& element);
     /// Links may lead to it.
     void MarkTarget(CEntity& element, CXHTMLPlaceContext& context);
     /// For boxes that aren't placed as such: their text runs on in that around them, but no word in another.
@@ -97,6 +104,8 @@ private:
     std::uint32_t depth_ = 0;
     /// A block of the body has ended its page.
     bool is_page_over_ = false;
+    /// So much of the body, in points, becomes pages at once.
+    double fill_height_;
     bool is_stopped_ = false;
     CStepBudget added_text_;
 };

@@ -140,6 +140,7 @@ void CImportProvider::Start(const CUri& address)
     known_.clear();
     silent_servers_.clear();
     is_cancelled_ = false;
+    is_full_ = false;
     root_ = address;
     folder_ = address.GetParent();
     Enqueue(address, true);
@@ -199,7 +200,7 @@ bool CImportProvider::FindKind(Entry& entry, bool is_first)
 void CImportProvider::Enqueue(const CUri& address, bool is_first)
 {
     if (queue_.size() >= Limits::ImportedFiles) {
-        if (queue_.size() == Limits::ImportedFiles)
+        if (!std::exchange(is_full_, true))
             Log::WriteLine(2, "XHTML import: more files than one import takes, from ", address.ToString());
         return;
     }

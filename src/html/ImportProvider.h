@@ -83,6 +83,7 @@ private:
     CUri root_;
     std::u16string user_, password_;
     bool is_cancelled_ = false;
+    bool is_full_ = false;
     CStyleSheetCache sheets_;
 
     // Of the file that is being laid out.

@@ -54,7 +54,7 @@ void CXHTMLLayouter::LayoutHtml(const StreamPtr& stream, const CImportProps& hos
     SetLoader(loader);
     SPages pages(WithLines(host_props), document_.GetPageCount(), stream->GetSize());
     // Pages need a lot of memory, and nothing of the source any more.
-    if (const TablePtr body = LayoutMarkup(*stream, pages, code_page)) FinishPages(*body, pages);
+    MakePages(pages, [&] { return LayoutMarkup(*stream, pages, code_page); });
 }
 
 CXHTMLLayouter::TablePtr CXHTMLLayouter::LayoutMarkup(IStream& stream, SPages& pages, std::uint32_t code_page)
@@ -92,10 +92,12 @@ void CXHTMLLayouter::LayoutFB2(const StreamPtr& stream, const CImportProps& host
     doc_loader_ = dynamic_cast<IDocLoader*>(loader);
     const EntityPtr first = provider.NextEntity();
     if (!first) return;
-    const TablePtr body = provider.BuildTable(first, nullptr);
     SPages pages(props, document_.GetPageCount(), stream->GetSize());
-    LayoutContent(*body, props, nullptr, &pages);
-    FinishPages(*body, pages);
+    MakePages(pages, [&] {
+        const TablePtr body = provider.BuildBody(first, nullptr);
+        LayoutContent(*body, props, nullptr, &pages);
+        return body;
+    });
 }
 
 ISmartPtr<CRichContent> CXHTMLLayouter::LayoutFragment(XML::Node& root, const CImportProps& props)
@@ -127,7 +129,7 @@ CXHTMLLayouter::TablePtr CXHTMLLayouter::StartDocument(CXHTMLProvider& provider,
             if (const CSS::CValueReader value(text); value.GetKind() == CSS::ValueKind::Color)
                 background_ = value.GetColor();
     if (!source_.GetDocumentId().empty()) RegisterDocument(start.title, props);
-    return provider.BuildTable(start.body, start.first);
+    return provider.BuildBody(start.body, start.first);
 }
 
 void CXHTMLLayouter::RegisterDocument(std::u16string_view title, const CImportProps& props)
@@ -150,7 +152,7 @@ void CXHTMLLayouter::LayoutContent(CTable& body, const CImportProps& props, cons
     settings.size = props.GetColumnSize();
     settings.link_attribute = link_attribute_;
     settings.source = layout_flags_ & LayoutFlag::MOBI ? source : nullptr;
-    if (pages) settings.fill_pages = [&, pages] { return FillPages(body, *pages); };
+    if (pages) settings.fill_pages = [&, pages](bool ends_page) { return FillPages(body, *pages, ends_page); };
     CContentWalk(source_, GetScratch(), body, std::move(settings)).LayoutTable(body, props.GetColumnWidth());
 }
 
@@ -161,35 +163,47 @@ CXHTMLLayouter::SPages::SPages(const CImportProps& import_props, std::uint32_t f
       columns(Limits::SparePages + source_size / Limits::BytesOfPage)
 {}
 
-bool CXHTMLLayouter::FillPages(CTable& body, SPages& pages)
+bool CXHTMLLayouter::FillPages(CTable& body, SPages& pages, bool ends_page)
 {
     body.LayoutRows(pages.props.GetContentHeight());
     const CXHTMLPlaceContext& content = *body.GetCells().front()->GetContext();
-    const bool goes_on = document_.GetPageCount() > pages.first_page;
+    const bool is_first = document_.GetPageCount() == pages.first_page;
+    const double height = content.GetRect().height;
+    // Places that links lead to need no page of their own.
+    bool stays = !is_first && (pages.goes_on || height <= 0);
     // The margin of the body is that of the first page.
-    double taken = goes_on ? body.GetTopInset() + content.GetSkippedTop() : 0;
-    const bool has_content = content.GetRect().height > 0;
+    if (!stays) pages.taken = is_first ? 0 : body.GetTopInset() + content.GetSkippedTop();
+    pages.goes_on = !ends_page;
     for (PlaceState state = PlaceState::Part; state == PlaceState::Part;) {
         pages.columns.Take();
-        SPageArea page{pages.props.GetColumnRect(pages.next.IsFirstColumn()), *this};
-        // Places that links lead to need no page of their own.
-        CRichCollection* target = goes_on && !has_content ? &GetLastColumn() : NextPage(pages.next);
+        const bool is_new = !std::exchange(stays, false);
+        if (is_new) pages.column = pages.props.GetColumnRect(pages.next.IsFirstColumn());
+        CRichCollection* target = is_new ? NextPage(pages.next) : &GetLastColumn();
         if (!target) {
             pages.are_enough = true;
             return false;
         }
-        page_has_content_ = false;
+        if (is_new) page_has_content_ = false;
+        SPageArea page{pages.column, *this};
         // All lines of a page share their styles.
         const CCopyScope scope(target->GetRootContent(), {});
-        state = body.Place(*target, {page.area.x, page.area.y - taken}, page);
-        taken += page.cut && *page.cut > page.area.y ? *page.cut - page.area.y : page.area.height;
+        state = body.Place(*target, {page.area.x, page.area.y - pages.taken}, page);
+        if (state != PlaceState::Done)
+            pages.taken += page.cut && *page.cut > page.area.y ? *page.cut - page.area.y : page.area.height;
     }
+    pages.taken -= height;
     return true;
 }
 
-void CXHTMLLayouter::FinishPages(CTable& body, SPages& pages)
+void CXHTMLLayouter::MakePages(SPages& pages, const std::function<TablePtr()>& layout)
 {
-    if (!pages.are_enough) FillPages(body, pages);
+    try {
+        const TablePtr body = layout();
+        if (body && !pages.are_enough) FillPages(*body, pages, true);
+    } catch (...) {
+        ClipColumns(pages.props, pages.first_page);
+        throw;
+    }
     ClipColumns(pages.props, pages.first_page);
 }
 

@@ -7,6 +7,8 @@
 #include "html/TextLayouter.h"
 #include "html/source/Provider.h"
 
+#include <functional>
+
 namespace QV::XHTML {
 
 class CHTMLDocument;
@@ -42,6 +44,11 @@ private:
         const std::uint32_t first_page;
         CStepBudget columns;
         bool are_enough = false;
+        /// What comes next stands below the content of the last column, not in a new one.
+        bool goes_on = false;
+        /// The last column, and how far above it the source would begin if all of it were one page.
+        qv_rect column{};
+        double taken = 0;
     };
 
     // ILayouter
@@ -60,9 +67,10 @@ private:
     void RegisterDocument(std::u16string_view title, const CImportProps& props);
     /// With `pages` these are filled as soon as one has to end; the last ones are left to the caller.
     void LayoutContent(CTable& body, const CImportProps& props, const CHTMLDocument* source, SPages* pages);
-    /// From a new page, or column, on. False when the host wants no more.
-    bool FillPages(CTable& body, SPages& pages);
-    void FinishPages(CTable& body, SPages& pages);
+    /// `ends_page`: the next time it begins a new page, or column. False when the host wants no more.
+    bool FillPages(CTable& body, SPages& pages, bool ends_page);
+    /// Runs `layout`, then fills the last pages with what it answers. What is there is clipped even if all that fails.
+    void MakePages(SPages& pages, const std::function<TablePtr()>& layout);
 
     void PlaceDrawing(const ISmartPtr<PDF::IXOForm>& form, const CImportProps& props, double resolution = 72);
     /// On a page of its size or in the next column, by the import flags. False when no more pages are wanted.

@@ -99,6 +99,17 @@ TEST_F(EPUB, LinksLeadToPicturesToo)
     EXPECT_EQ(GetLinks(), "0>1 0>2 1>3 2>out ");
 }
 
+TEST_F(EPUB, NamesMayHoldQuestionMarks)
+{
+    Files files = MakeBook();
+    std::string& package = files["OEBPS/book.opf"];
+    package.replace(package.find("text/notes.xhtml"), 16, "text/why%3F.xhtml");
+    files["OEBPS/text/two.xhtml"] = Page("<a href='why%3F.xhtml'>why</a>");
+    files["OEBPS/text/why?.xhtml"] = Page("Because");
+    EXPECT_EQ(Import(files), 3u);
+    EXPECT_NE(GetLinks().find("1>2"), std::string::npos) << GetLinks();
+}
+
 TEST_F(EPUB, OnlyWhatIsDamagedIsMissing)
 {
     struct Case {

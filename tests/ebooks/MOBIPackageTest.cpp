@@ -116,6 +116,15 @@ TEST_F(MOBI, OldBooksAreOneText)
     EXPECT_THROW(book->GetTextStream(), CException);
 }
 
+TEST_F(MOBI, BooksWithoutTextAreEmpty)
+{
+    Open({MakeHeader({.version = 8, .flows = 1, .flow_count = 2}), "no flows"});
+    EXPECT_EQ(Import(), 0u);
+    EXPECT_FALSE(book->ContainsText(u"flows", 0));
+    EXPECT_FALSE(book->CreateThumbnail(true, 100));
+    EXPECT_FALSE(book->Export(PALM::ExportMode::Parts));
+}
+
 TEST_F(MOBI, PlainTextsKeepTheirLines)
 {
     const std::string header = MakeHeader({}).substr(0, 16);

@@ -81,6 +81,12 @@ TEST_F(WebPageTest, ListsCountOnBehindListsInside)
     Import("<ol start=3><li>a<ul><li>x</ul><ul style='list-style-type:none'><li>m</ul><li>b<ol "
            "type=i><li>y<li>z</ol><li value=9>c<li>d</ol>");
     EXPECT_EQ(GetText(), "3.a\n◦x\nm\n4.b\ni.y\nii.z\n9.c\n10.d");
+    // However the list inside is displayed.
+    for (const char* style : {"display:inline-block", "display:inline", "float:left", "position:absolute"}) {
+        document->Reset();
+        Import("<ol><li>a<li><ul style='list-style:none;" + std::string(style) + "'><li>x</ul><li>b</ol>");
+        EXPECT_NE(GetText().find("3.b"), std::string::npos) << style << GetText();
+    }
 }
 
 TEST_F(WebPageTest, TextKeepsItsBlanksWhereTheyAreSeen)
@@ -155,6 +161,47 @@ TEST_F(WebPageTest, FirstPagesAreThereBeforeTheLastAreLaidOut)
     ASSERT_EQ(document->GetPageCount(), 4u) << "no empty one at the end";
     const char* const texts[] = {"a\nb", "c", "d\ne", "f\ng"};
     for (std::uint32_t page = 0; page < 4; ++page) EXPECT_EQ(GetText(page), texts[page]);
+}
+
+TEST_F(WebPageTest, LongChaptersBecomePagesWhileTheyAreReadAsIfTheyWereReadFirst)
+{
+    std::string page = "<body bgcolor=silver><div style='margin:30px; padding:20px'>";
+    for (int number = 0; number < 2000; ++number) {
+        page += "<p>Word " + std::to_string(number) + "<ul><li><p>item<li>item</ul><h2>Title</h2>";
+        if (number % 7 == 0) page += "<div style='float:left; height:40px'>beside</div>one<br>two<br>three";
+        if (number % 11 == 0) page += "<div style='border:1px solid'><p>box</div>";
+    }
+    page += "</div><img src=last>";
+    CNamingLoader loader;
+    loader.most = 10000;
+    document->SetLoader(&loader);
+    document->SetPageSetup({20, 20, 20, 20, 300, 300}, -1);
+    const auto get_pages = [&] {
+        std::vector<std::u16string> pages;
+        std::vector<qv_rect> places;
+        for (std::uint32_t number = 0; number < document->GetPageCount(); ++number) {
+            pages.push_back(document->GetText(number, number));
+            const auto content = dynamic_cast<IRCDocExtension&>(*document).GetProvider().GetPageContent(number);
+            places.push_back(content->GetCollection().GetList().front()->GetParentBounds());
+        }
+        return std::pair(pages, places);
+    };
+    Import(page);
+    EXPECT_LT(loader.events.find(u" last"), loader.events.find(u" page"));
+    const auto [texts, places] = get_pages();
+
+    document->Reset();
+    document->SetPageSetup({20, 20, 20, 20, 300, 300}, -1);
+    document->SetLayoutFlags(LayoutFlag::EPUB);
+    loader.events.clear();
+    Import(page);
+    EXPECT_GT(loader.events.find(u" last"), 100u);
+    const auto [same_texts, same_places] = get_pages();
+    ASSERT_EQ(texts.size(), same_texts.size());
+    for (std::size_t number = 0; number < texts.size(); ++number) {
+        ASSERT_EQ(texts[number], same_texts[number]) << number;
+        ASSERT_NEAR(places[number].height, same_places[number].height, 0.01) << number;
+    }
 }
 
 TEST_F(WebPageTest, FragmentsAreOnePageAsLongAsTheyNeed)

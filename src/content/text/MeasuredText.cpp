@@ -10,19 +10,34 @@ void CMeasuredText::Append(CTextStyle& style, std::u16string_view text)
     starts_.clear();
 }
 
+/// The end of a stretch of words that can be measured by itself.
+static std::uint32_t FindStretchEnd(std::u16string_view text, std::uint32_t first)
+{
+    // Measuring takes a hundred times the room that the text has.
+    constexpr std::size_t enough = 10'000;
+    const std::size_t blank = text.find(u' ', first + enough);
+    return std::uint32_t(blank == text.npos ? text.size() : blank + 1);
+}
+
 void CMeasuredText::Measure() const
 {
     if (!starts_.empty()) return;
-    const CRichText::Body body{runs_, nullptr, {}};
-    const std::vector<RCCharRecord> records = RCLineBuilder(*content_, body).MeasureAll();
-    starts_.reserve(records.size() + 1);
+    const std::u16string text = runs_.GetText();
+    starts_.reserve(text.size() + 1);
     starts_.push_back(0);
-    for (const RCCharRecord& record : records) starts_.push_back(starts_.back() + record.advance);
     heights_.clear();
-    for (std::size_t run = 0; run < runs_.GetCount(); ++run) {
-        // All letters of a run are as high as its font.
-        const RCCharRecord& first = records[runs_.GetStart(run)];
-        heights_.push_back({first.ascent, first.descent});
+    for (std::uint32_t first = 0; first < text.size();) {
+        const std::uint32_t end = FindStretchEnd(text, first);
+        const bool is_all = first == 0 && end == text.size();
+        const CRichText::Body body{is_all ? runs_ : runs_.GetPart(first, end), nullptr, {}};
+        const std::vector<RCCharRecord> records = RCLineBuilder(*content_, body).MeasureAll();
+        for (const RCCharRecord& record : records) starts_.push_back(starts_.back() + record.advance);
+        for (std::size_t run = heights_.size(); run < runs_.GetCount() && runs_.GetStart(run) < end; ++run) {
+            // All letters of a run are as high as its font.
+            const RCCharRecord& letter = records[runs_.GetStart(run) - first];
+            heights_.push_back({letter.ascent, letter.descent});
+        }
+        first = end;
     }
 }
 

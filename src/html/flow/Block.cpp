@@ -23,8 +23,8 @@ CXHTMLBlock* AsBlock(const HTMLObjectPtr& child)
 
 bool CXHTMLBlock::IsPlain() const
 {
-    return !HasDecoration(*style_, false, false) && style_->GetPaddingTop(width_) <= 0 &&
-           style_->GetPosition() != Position::Relative && (!anchor_ || anchor_->GetLink().empty());
+    return !HasDecoration(*style_, false, false) && style_->GetPosition() != Position::Relative &&
+           (!anchor_ || anchor_->GetLink().empty());
 }
 
 void CXHTMLBlock::KeepRoom(double least)
@@ -108,10 +108,10 @@ void CXHTMLBlock::Arrange(double x, SFlow& flow)
         bool IsThick() const { return border > 0 || padding > 0; }
     };
     Side top, bottom;
-    if (!IsBare()) {
+    if (!IsBare() && !is_continued_)
         top = {style_->GetMarginTop(width_), style_->GetBorderTopWidth(), style_->GetPaddingTop(width_)};
+    if (!IsBare() && !goes_on_)
         bottom = {style_->GetMarginBottom(width_), style_->GetBorderBottomWidth(), style_->GetPaddingBottom(width_)};
-    }
     const double left = GetLeftInset(), width = GetOuterWidth() - left - GetRightInset();
     const SFlow before = flow;
     flow.margin = std::max(flow.margin, top.margin);

@@ -34,6 +34,12 @@ public:
     double GetWidth() const { return width_; }
     bool IsInBody() const { return is_in_body_; }
     void MarkAsRule() { role_ = Role::Rule; }
+    /// Its content goes on in `next`, which another place context has: above that, and below this one, is no edge.
+    void GoOnIn(CXHTMLBlock& next)
+    {
+        goes_on_ = true;
+        next.is_continued_ = true;
+    }
     /// Nobody sees whether it is one block or two: it has no look, and is no link.
     bool IsPlain() const;
     /// For one that lies deep in others, before anything is in it: its insets leave so much for the content.
@@ -91,6 +97,8 @@ private:
     double inset_share_ = 1;
     Role role_;
     bool is_in_body_;
+    /// See `GoOnIn`.
+    bool goes_on_ = false, is_continued_ = false;
 };
 
 } // namespace QV::XHTML

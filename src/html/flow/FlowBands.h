@@ -24,6 +24,7 @@ public:
     /// What floats leave of it; may be less than nothing.
     SBand GetLine() const;
     bool IsNarrowed() const;
+    bool HasFloats() const { return !floats_.empty(); }
 
     /// Beside what floats there already.
     void AddFloat(bool is_left, double width, double bottom);

@@ -198,8 +198,19 @@ bool CXHTMLPlaceContext::GoOnFrom(const CXHTMLPlaceContext& before, bool keeps_m
     const auto blocks = std::span(before.blocks_).subspan(1);
     const auto is_plain = [](const CXHTMLBlock* block) { return block->IsPlain(); };
     if (before.ignored_blocks_ || !std::ranges::all_of(blocks, is_plain)) return false;
-    for (const CXHTMLBlock* block : blocks) OpenBlock(StylePtr(block->GetStyle()), nullptr);
+    for (CXHTMLBlock* block : blocks) {
+        OpenBlock(StylePtr(block->GetStyle()), nullptr);
+        block->GoOnIn(GetBlock());
+    }
+    is_block_start_ = before.is_block_start_;
     return true;
+}
+
+bool CXHTMLPlaceContext::MayEnd(double height) const
+{
+    if (y_ < height || !pending_.empty() || bands_.HasFloats()) return false;
+    const CXHTMLLine* last = GetBlock().GetLastLine();
+    return !last || !last->IsMarkerLine();
 }
 
 void CXHTMLPlaceContext::CloseFilling()
@@ -217,8 +228,9 @@ qv_size CXHTMLPlaceContext::Finish()
         size.width = std::min(root_->GetExtent(), width_);
         root_->ShrinkTo(size.width);
     }
-    CXHTMLBlock::SFlow flow;
+    CXHTMLBlock::SFlow flow{.margin = margin_above_};
     root_->Arrange(0, flow);
+    end_margin_ = flow.margin;
     // A margin at the end of a page needs no other page.
     const double margin = root_->IsInBody() ? 0 : flow.margin;
     size.height = std::max(flow.y + margin, flow.float_bottom);

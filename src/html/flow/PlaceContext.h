@@ -55,10 +55,13 @@ public:
     bool IsBlockStart() const { return is_block_start_; }
     void ClearBlockStart() { is_block_start_ = false; }
 
-    /// For a page that ends here: takes over the blocks that are open in `before`, so that the content goes on in this
-    /// context. False where that would be seen. `keeps_margin`: of the first block, which otherwise begins at the very
-    /// top.
+    /// Takes over the blocks that are open in `before`, so that the content goes on in this context. False where that
+    /// would be seen. `keeps_margin`: of the first block, which otherwise begins at the very top.
     bool GoOnFrom(const CXHTMLPlaceContext& before, bool keeps_margin);
+    /// Between two lines with nothing beside them, once there is so much content.
+    bool MayEnd(double height) const;
+    /// Of what stands above on the same page, once that is finished: it meets the first margin here.
+    void TakeMarginOf(const CXHTMLPlaceContext& above) { margin_above_ = above.end_margin_; }
     /// Something is to be seen in it.
     bool HasLines() const { return has_lines_; }
     /// Nothing comes any more: drops what only the filling needs. Tables may have many thousands of these.
@@ -105,6 +108,8 @@ private:
     bool is_block_start_ = true;
     bool has_lines_ = false;
     bool keeps_margin_ = true;
+    double margin_above_ = 0;
+    double end_margin_ = 0;
 };
 
 using PlaceContextPtr = ISmartPtr<CXHTMLPlaceContext>;

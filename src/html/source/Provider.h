@@ -39,8 +39,9 @@ public:
     SStart Start(ILoadProvider* loader);
     /// Null at the end.
     EntityPtr NextEntity();
-    /// The content of a table, with all tables inside: from `first` on, or from the table's own start.
-    ISmartPtr<CTable> BuildTable(const EntityPtr& table, const EntityPtr& first);
+    /// The page as a table. Its content, from `first` on or from the start of the body, comes out of the walk only when
+    /// the layout takes it: long pages never have all of their elements in memory.
+    ISmartPtr<CTable> BuildBody(const EntityPtr& body, EntityPtr first);
 
     // For the elements, while they get their style
 

@@ -7,28 +7,40 @@ namespace QV::XHTML {
 
 namespace {
 
-/// Up to the end of the table's element, or of the page.
-TablePtr FillTable(CXHTMLProvider& provider, const EntityPtr& element, EntityPtr next, bool ends, std::uint32_t depth)
+HTMLObjectPtr MakeItem(CXHTMLProvider& provider, const EntityPtr& entity, std::uint32_t depth);
+
+/// Up to the end of the table's element.
+TablePtr FillTable(CXHTMLProvider& provider, const EntityPtr& element, std::uint32_t depth)
 {
     const TablePtr table = MakeRef<CTable>(element);
-    for (; next; next = provider.NextEntity()) {
-        if (next == element && ends) break;
-        // Deeper tables are text like any other.
-        if (next->GetElementKind() == ElementKind::Table && next->IsOpenContainer() && depth < Limits::Depth)
-            table->AddNode(FillTable(provider, next, provider.NextEntity(), true, depth + 1));
-        else
-            table->AddNode(next);
-    }
+    for (EntityPtr next = provider.NextEntity(); next && next != element; next = provider.NextEntity())
+        table->AddNode(MakeItem(provider, next, depth));
     table->Finish();
     return table;
 }
 
+/// Tables come with all that is in them. Those that are too deep are text like any other.
+HTMLObjectPtr MakeItem(CXHTMLProvider& provider, const EntityPtr& entity, std::uint32_t depth)
+{
+    const bool is_table = entity->GetElementKind() == ElementKind::Table && entity->IsOpenContainer();
+    if (!is_table || depth >= Limits::Depth) return entity;
+    return FillTable(provider, entity, depth + 1);
+}
+
 } // namespace
 
-ISmartPtr<CTable> CXHTMLProvider::BuildTable(const EntityPtr& table, const EntityPtr& first)
+ISmartPtr<CTable> CXHTMLProvider::BuildBody(const EntityPtr& body, EntityPtr first)
 {
+    const TablePtr table = MakeRef<CTable>(body);
+    table->Finish();
     // Without a first entity all that comes belongs to it, as the further bodies of books do.
-    return first ? FillTable(*this, table, first, true, 0) : FillTable(*this, table, NextEntity(), false, 0);
+    const bool ends = first != nullptr;
+    table->GetCells().front()->SetSource([this, body, ends, next = std::move(first)]() mutable -> HTMLObjectPtr {
+        EntityPtr entity = next ? std::exchange(next, nullptr) : NextEntity();
+        if (entity == body) entity = ends ? nullptr : NextEntity();
+        return entity ? MakeItem(*this, entity, 0) : nullptr;
+    });
+    return table;
 }
 
 } // namespace QV::XHTML

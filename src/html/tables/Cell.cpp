@@ -107,6 +107,7 @@ void CTCell::Measure(const PictureMeasure& measure_picture)
 
 HTMLObjectPtr CTCell::TakeContent()
 {
+    if (source_) return source_();
     if (next_content_ == contents_.size()) {
         contents_ = {};
         next_content_ = 0;
@@ -129,6 +130,7 @@ void CTCell::CloseFilling()
 {
     element_ = nullptr;
     open_elements_ = {};
+    source_ = nullptr;
     if (context_) context_->CloseFilling();
 }
 

@@ -24,6 +24,9 @@ public:
     const ISmartPtr<CEntity>& GetElement() const { return element_; }
 
     void AddContent(const HTMLObjectPtr& item);
+    /// For the body of a page, which may be long and needs no measuring: its content comes from here, one item after
+    /// the other, as it is taken. Null at the end.
+    void SetSource(std::function<HTMLObjectPtr()> source) { source_ = std::move(source); }
     /// What stands in it, one after the other: elements, and tables that are built. An element that has content comes
     /// twice, open and closed. Null at the end; each item comes once.
     HTMLObjectPtr TakeContent();
@@ -51,6 +54,7 @@ private:
     StylePtr style_;
     std::vector<HTMLObjectPtr> contents_;
     std::size_t next_content_ = 0;
+    std::function<HTMLObjectPtr()> source_;
     /// Elements that came open and are not closed yet.
     std::vector<CEntity*> open_elements_;
     PlaceContextPtr context_;

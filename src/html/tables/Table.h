@@ -1,6 +1,6 @@
 // Tables. The body of a page is one, too, with a single cell: filling pages is placing that table.
 //
-// `CXHTMLProvider::BuildTable` makes one of the elements of a page. Then:
+// `CXHTMLProvider::BuildBody` makes one of the elements of a page. Then:
 //
 //     table->LayoutColumns(width, …);
 //     for (const CellPtr& cell : table->GetCells())

@@ -260,6 +260,7 @@ void CTable::DrawLines(const SPageFill& fill)
 PlaceState CTable::PlaceBody(Content::CRichCollection& target, const qv_point& origin, SPageArea& page)
 {
     const std::uint32_t index = target.GetCount();
+    const bool is_new_page = !page.layouter.PageHasContent();
     const qv_point corner(origin.x + margins_.left + frame_.left, origin.y + margins_.top + frame_.top);
     CTCell& cell = *cells_.front();
     double lowest = 0;
@@ -268,7 +269,7 @@ PlaceState CTable::PlaceBody(Content::CRichCollection& target, const qv_point& o
     if (state == PlaceState::Done) cell.CloseContext();
 
     // Its background is that of the page.
-    if (HasDecoration(*style_, true, false))
+    if (is_new_page && HasDecoration(*style_, true, false))
         DrawBoxDecoration(target, {page.area, style_, index, nullptr}, &page.layouter, 0, BorderPlace::None);
     const bool has_boxes = !PlacePositioned(target, corner, page);
     SetState(state == PlaceState::Done && !has_boxes ? PlaceState::Done : PlaceState::Part);
