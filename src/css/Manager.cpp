@@ -1,5 +1,6 @@
 #include "css/Manager.h"
 
+#include "base/Ascii.h"
 #include "css/Matching.h"
 #include "platform/Log.h"
 
@@ -26,6 +27,17 @@ void CManager::AddStylesheet(const ISmartPtr<CStylesheet>& sheet, std::u16string
 void CManager::AddStylesheetText(std::string_view text)
 {
     if (!text.empty()) AddStylesheet(MakeRef<CStylesheet>(text));
+}
+
+bool CManager::HasDeclaration(std::string_view name, std::string_view value) const
+{
+    const auto says_so = [&](const SDeclaration& declaration) {
+        return declaration.name == name && Ascii::ToLower(declaration.value) == value;
+    };
+    return std::ranges::any_of(sheets_, [&](const auto& sheet) {
+        return std::ranges::any_of(sheet->GetRules(),
+                                   [&](const SRule& rule) { return std::ranges::any_of(rule.declarations, says_so); });
+    });
 }
 
 void CManager::FileRule(const SRule& rule, std::uint32_t order)

@@ -33,6 +33,9 @@ public:
     void ApplyStyles(INodeStyler& node, std::string_view inline_style = {});
     void ApplyInlineStyle(INodeStyler& node, std::string_view text);
 
+    /// Whether any rule says so, for whatever elements.
+    bool HasDeclaration(std::string_view name, std::string_view value) const;
+
     /// The file of a font that a sheet brings along, in the style that is nearest; null when none has that name. The
     /// pointer stays valid until the next sheet is added.
     const std::u16string* FindFontFile(std::u16string_view family, StyleWord style) const

@@ -75,7 +75,7 @@ void CContentWalk::BeginPage(CTCell& cell, double width)
 
 bool CContentWalk::MayFillPages() const
 {
-    return settings_.fill_pages && settings_.layout_flags && depth_ == 1 && boxes_.size() == 1 &&
+    return settings_.fill_pages && settings_.fills_early && depth_ == 1 && boxes_.size() == 1 &&
            boxes_.front()->MayEnd(fill_height_);
 }
 

@@ -32,6 +32,8 @@ public:
         /// comes then begins a new page if `ends_page`, or else goes on below. False when no more are wanted. May be
         /// empty.
         std::function<bool(bool ends_page)> fill_pages{};
+        /// Nothing that comes later stands on these pages, so they needn't wait for one that a style sheet ends.
+        bool fills_early = false;
     };
 
     /// `body` gets what stands anywhere on the page.
@@ -57,8 +59,7 @@ private:
     /// The style sheets want a new page for what comes next in the body.
     bool BeginsPage(const CBaseHTMLObject& item) const;
     void BeginPage(CTCell& cell, double width);
-    /// Whether to make pages of a book whose chapters are long. Web pages have to wait: what comes last in them may
-    /// stand at their top.
+    /// There is enough for some pages.
     bool MayFillPages() const;
     void FillPages(CTCell& cell, double width, bool ends_page, bool keeps_margin);
     /// What links name in front of a cell: itself, its row, its table.

@@ -73,6 +73,7 @@ CXHTMLLayouter::TablePtr CXHTMLLayouter::LayoutMarkup(IStream& stream, SPages& p
     CXHTMLProvider provider(root, MakeRef<CXHTMLStyle>(props, GetStyleOptions(props, layout_flags_)), default_rules_,
                             &source_);
     const TablePtr body = StartDocument(provider, props);
+    pages.fills_early = !provider.MayHavePositions(*root);
     if (body) LayoutContent(*body, props, layout_flags_ & LayoutFlag::XML ? nullptr : &page, &pages);
     return body;
 }
@@ -152,7 +153,10 @@ void CXHTMLLayouter::LayoutContent(CTable& body, const CImportProps& props, cons
     settings.size = props.GetColumnSize();
     settings.link_attribute = link_attribute_;
     settings.source = layout_flags_ & LayoutFlag::MOBI ? source : nullptr;
-    if (pages) settings.fill_pages = [&, pages](bool ends_page) { return FillPages(body, *pages, ends_page); };
+    if (pages) {
+        settings.fill_pages = [&, pages](bool ends_page) { return FillPages(body, *pages, ends_page); };
+        settings.fills_early = pages->fills_early;
+    }
     CContentWalk(source_, GetScratch(), body, std::move(settings)).LayoutTable(body, props.GetColumnWidth());
 }
 

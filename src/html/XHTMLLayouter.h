@@ -44,6 +44,8 @@ private:
         const std::uint32_t first_page;
         CStepBudget columns;
         bool are_enough = false;
+        /// See `CContentWalk::SSettings::fills_early`.
+        bool fills_early = true;
         /// What comes next stands below the content of the last column, not in a new one.
         bool goes_on = false;
         /// The last column, and how far above it the source would begin if all of it were one page.

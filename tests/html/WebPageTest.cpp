@@ -171,6 +171,8 @@ TEST_F(WebPageTest, LongChaptersBecomePagesWhileTheyAreReadAsIfTheyWereReadFirst
         if (number % 7 == 0) page += "<div style='float:left; height:40px'>beside</div>one<br>two<br>three";
         if (number % 11 == 0) page += "<div style='border:1px solid'><p>box</div>";
     }
+    // What may stand on the first page has to be read before that is made.
+    const std::string late = "<div style='position:absolute; top:0'>late</div>";
     page += "</div><img src=last>";
     CNamingLoader loader;
     loader.most = 10000;
@@ -186,13 +188,16 @@ TEST_F(WebPageTest, LongChaptersBecomePagesWhileTheyAreReadAsIfTheyWereReadFirst
         }
         return std::pair(pages, places);
     };
-    Import(page);
+    Import(page + late);
     EXPECT_LT(loader.events.find(u" last"), loader.events.find(u" page"));
+    EXPECT_NE(GetText(0).find("late"), std::string::npos);
+    document->Reset();
+    document->SetPageSetup({20, 20, 20, 20, 300, 300}, -1);
+    Import(page + "<!--" + late + "--><a style='top: absolute'></a>");
     const auto [texts, places] = get_pages();
 
     document->Reset();
     document->SetPageSetup({20, 20, 20, 20, 300, 300}, -1);
-    document->SetLayoutFlags(LayoutFlag::EPUB);
     loader.events.clear();
     Import(page);
     EXPECT_GT(loader.events.find(u" last"), 100u);

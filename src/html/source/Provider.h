@@ -37,6 +37,8 @@ public:
     };
     /// Reads the head, with the style sheets that it names, up to the first thing in the body.
     SStart Start(ILoadProvider* loader);
+    /// Once the head is read: an element anywhere below `root` may stand on earlier pages than its text does.
+    bool MayHavePositions(const XML::Node& root) const;
     /// Null at the end.
     EntityPtr NextEntity();
     /// The page as a table. Its content, from `first` on or from the start of the body, comes out of the walk only when

@@ -3,6 +3,7 @@
 #include "base/Unicode.h"
 #include "html/source/Provider.h"
 #include "platform/web/Uri.h"
+#include "platform/xml/XmlFunctions.h"
 
 namespace QV::XHTML {
 
@@ -33,6 +34,24 @@ CXHTMLProvider::SStart CXHTMLProvider::Start(ILoadProvider* loader)
     }
     start.first = entity;
     return start;
+}
+
+bool CXHTMLProvider::MayHavePositions(const XML::Node& root) const
+{
+    constexpr std::string_view words[] = {"absolute", "fixed"};
+    if (std::ranges::any_of(words, [&](auto word) { return rules_.HasDeclaration("position", word); })) return true;
+    const auto says_so = [&](std::u16string_view rules) {
+        if (rules.empty()) return false;
+        const std::string text = Ascii::ToLower(ToUtf8(rules));
+        return std::ranges::any_of(words, [&](auto word) { return text.find(word) != text.npos; });
+    };
+    for (const XML::Node* node = &root; node; node = XML::GetNextNode(*node, &root)) {
+        if (node->GetType() != XML::NodeType::Element) continue;
+        if (says_so(node->GetAttributeValue(u"style"))) return true;
+        // Sheets among the text are read when the walk comes to them.
+        if (node->GetLocalName() == u"style" && says_so(XML::GetInnerText(node))) return true;
+    }
+    return false;
 }
 
 void CXHTMLProvider::ReadHead(ILoadProvider* loader, std::u16string& title)
