@@ -20,6 +20,11 @@ std::optional<std::int32_t> ReadNumber(CEntity& element, std::u16string_view att
     return ClampTo<std::int32_t>(std::trunc(reader.GetNumber()));
 }
 
+bool IsBlank(std::u16string_view text)
+{
+    return text.find_first_not_of(u" \r") == text.npos;
+}
+
 bool HasOwnCounter(CEntity& element)
 {
     const IStyle& style = *element.GetStyle();
@@ -58,8 +63,7 @@ bool CContentWalk::BeginsPage(const CBaseHTMLObject& item) const
     if (item.GetObjectType() != ObjectType::Entity) return is_page_over_;
     const auto& element = static_cast<const CEntity&>(item);
     if (element.IsClosed()) return false;
-    if (element.GetElementKind() == ElementKind::Text)
-        return is_page_over_ && element.GetText().find_first_not_of(u" \r") != std::u16string::npos;
+    if (element.GetElementKind() == ElementKind::Text) return is_page_over_ && !IsBlank(element.GetText());
     const IStyle& style = *element.GetStyle();
     const bool is_in_flow = element.IsBlockDisplay() && style.GetFloat() == FloatSide::None &&
                             style.GetPosition() != Position::Absolute && style.GetPosition() != Position::Fixed;
@@ -73,10 +77,14 @@ void CContentWalk::BeginPage(CTCell& cell, double width)
     if (boxes_.front()->HasLines()) FillPages(cell, width, true, keeps_margin);
 }
 
-bool CContentWalk::MayFillPages() const
+bool CContentWalk::MayFillPages(const CBaseHTMLObject& item) const
 {
-    return settings_.fill_pages && settings_.fills_early && depth_ == 1 && boxes_.size() == 1 &&
-           boxes_.front()->MayEnd(fill_height_);
+    if (!settings_.fill_pages || !settings_.fills_early || depth_ != 1 || boxes_.size() != 1) return false;
+    if (!boxes_.front()->MayEnd(fill_height_)) return false;
+    // Blocks that only end behind it would have no content there, and lose their edges.
+    if (item.GetObjectType() != ObjectType::Entity) return true;
+    const auto& element = static_cast<const CEntity&>(item);
+    return element.GetElementKind() == ElementKind::Text ? !IsBlank(element.GetText()) : !element.IsClosed();
 }
 
 void CContentWalk::FillPages(CTCell& cell, double width, bool ends_page, bool keeps_margin)
@@ -111,7 +119,7 @@ void CContentWalk::LayoutCell(CTCell& cell, double width)
         }
         if (BeginsPage(*item))
             BeginPage(cell, width);
-        else if (MayFillPages())
+        else if (MayFillPages(*item))
             FillPages(cell, width, false, true);
         CXHTMLPlaceContext& box = *boxes_.back();
         const auto element = QueryInterface<CEntity>(item);

@@ -59,8 +59,8 @@ private:
     /// The style sheets want a new page for what comes next in the body.
     bool BeginsPage(const CBaseHTMLObject& item) const;
     void BeginPage(CTCell& cell, double width);
-    /// There is enough for some pages.
-    bool MayFillPages() const;
+    /// There is enough for some pages, and more from `item` on.
+    bool MayFillPages(const CBaseHTMLObject& item) const;
     void FillPages(CTCell& cell, double width, bool ends_page, bool keeps_margin);
     /// What links name in front of a cell: itself, its row, its table.
     void MarkCell(const CTCell& cell, CXHTMLPlaceContext& context);

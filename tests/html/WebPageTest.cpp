@@ -167,7 +167,8 @@ TEST_F(WebPageTest, LongChaptersBecomePagesWhileTheyAreReadAsIfTheyWereReadFirst
 {
     std::string page = "<body bgcolor=silver><div style='margin:30px; padding:20px'>";
     for (int number = 0; number < 2000; ++number) {
-        page += "<p>Word " + std::to_string(number) + "<ul><li><p>item<li>item</ul><h2>Title</h2>";
+        page += "<div style='padding:1px 5px 9px; margin:13px'><p>Word " + std::to_string(number) +
+                "<ul><li><p>item<li>item</ul></div><h2>Title</h2>";
         if (number % 7 == 0) page += "<div style='float:left; height:40px'>beside</div>one<br>two<br>three";
         if (number % 11 == 0) page += "<div style='border:1px solid'><p>box</div>";
     }

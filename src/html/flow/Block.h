@@ -54,6 +54,7 @@ public:
 
     /// Blocks and lines.
     void Add(const HTMLObjectPtr& child) { children_.push_back(child); }
+    bool IsEmpty() const { return children_.empty(); }
     /// The last child, if it is one; null otherwise.
     CXHTMLLine* GetLastLine() const;
 

@@ -208,7 +208,7 @@ bool CXHTMLPlaceContext::GoOnFrom(const CXHTMLPlaceContext& before, bool keeps_m
 
 bool CXHTMLPlaceContext::MayEnd(double height) const
 {
-    if (y_ < height || !pending_.empty() || bands_.HasFloats()) return false;
+    if (y_ < height || !pending_.empty() || bands_.HasFloats() || GetBlock().IsEmpty()) return false;
     const CXHTMLLine* last = GetBlock().GetLastLine();
     return !last || !last->IsMarkerLine();
 }
