@@ -26,6 +26,8 @@ public:
     }
 
     void AddPart(const std::string& name, std::string_view text) { parts_[name] = text; }
+    /// What leads there stays.
+    void RemovePart(const std::string& name) { parts_.erase(name); }
     /// `type`: the last word of it, or an address.
     void Relate(const std::string& source, const std::string& id, const std::string& type, const std::string& target)
     {

@@ -64,6 +64,9 @@ CNumberingLabeller::SList& CNumberingLabeller::GetList(std::int32_t num_id)
         list.levels.push_back(MakeLevel(level, changes));
         if (changes && changes->start) list.counters->erase(level.index);
     }
+    for (const Word::CLevel& level : instance->overrides)
+        if ((level.text || level.format) && !instance->abstract->FindLevel(level.index))
+            list.levels.push_back(MakeLevel(level, nullptr));
     return list;
 }
 

@@ -24,14 +24,14 @@ public:
     std::optional<CSecret> FindKey(const CSecret& password) const override
     {
         CSecret key = DeriveKey(password);
-        std::string verifier = verifier_, expected = verifier_hash_;
+        CSecret verifier(verifier_), expected(verifier_hash_);
         CEncoderAES cipher(CipherDirection::Decipher, CipherMode::ECB);
-        cipher.ProcessBuffer(verifier, key.GetBytes());
-        cipher.ProcessBuffer(expected, key.GetBytes());
+        cipher.ProcessBuffer(verifier.GetBytes(), key.GetBytes());
+        cipher.ProcessBuffer(expected.GetBytes(), key.GetBytes());
         CEncoderSHA hasher(1);
-        hasher.UpdateString(verifier);
-        const std::string hash = hasher.Final();
-        if (!expected.starts_with(hash)) return std::nullopt;
+        hasher.UpdateString(verifier.GetBytes());
+        const CSecret hash(hasher.Final());
+        if (!expected.GetBytes().starts_with(hash.GetBytes())) return std::nullopt;
         return key;
     }
 
@@ -59,12 +59,14 @@ private:
         turn(0, false);
 
         CSecret key;
+        // Growing would leave a copy behind.
+        key.GetBytes().reserve(2 * hash.GetBytes().size());
         for (const char filling : {'\x36', '\x5C'}) {
             CSecret block(std::string(64, filling));
             for (std::size_t index = 0; index < hash.GetBytes().size(); ++index)
                 block.GetBytes()[index] ^= hash.GetBytes()[index];
             hasher.UpdateString(block.GetBytes());
-            key = CSecret(key.GetBytes() + hasher.Final());
+            key.GetBytes() += CSecret(hasher.Final()).GetBytes();
         }
         key.Fit(key_length_, '\0');
         return key;

@@ -317,8 +317,9 @@ private:
 
 ISmartPtr<CBaseDocument> CExcelWorkbook::CreateDocument(ICombineProgress* progress)
 {
+    if (!GetMainPart()) ThrowError(Error::InvalidFormat);
     ISmartPtr<CBaseDocument> document = MakeRef<CBaseDocument>();
-    if (GetMainPart()) CExcelLayouter(*this, document->GetProvider(), progress).Layout();
+    CExcelLayouter(*this, document->GetProvider(), progress).Layout();
     return document;
 }
 

@@ -34,10 +34,11 @@ static void AddSlide(CRCDocProvider& pages, const qv_size& size)
 
 ISmartPtr<CBaseDocument> CPPointPresentation::CreateDocument(ICombineProgress* progress)
 {
+    const ISmartPtr<OPC::XmlPart> main = GetMainPart();
+    if (!main) ThrowError(Error::InvalidFormat);
     ISmartPtr<CBaseDocument> document = MakeRef<CBaseDocument>();
     CRCDocProvider& pages = document->GetProvider();
-    const ISmartPtr<OPC::XmlPart> main = GetMainPart();
-    const XML::Node* root = main ? main->GetXmlDocument()->GetRoot() : nullptr;
+    const XML::Node* root = main->GetXmlDocument()->GetRoot();
     const ISmartPtr<OPC::RelsPart> relationships = GetPackage().GetRelsPart(GetMainPartName(), false);
     if (!root || !relationships) return document;
     const qv_size size = ReadSlideSize(root);

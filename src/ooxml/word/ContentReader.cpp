@@ -29,14 +29,22 @@ std::u16string CSourcePart::GetTarget(std::optional<std::u16string_view> id) con
 
 // What wraps others.
 
+/// All alternatives say the same; the first one with something to read counts.
+static bool IsChosen(const XML::Node& alternative)
+{
+    for (const XML::Node& other : CElements(alternative.GetParent()))
+        for (const XML::Node& child : CElements(&other))
+            if (XML::NodeMatches(&child, child.GetLocalName(), MainNamespace)) return &other == &alternative;
+    return false;
+}
+
 static bool IsWrapper(const XML::Node& node)
 {
     constexpr std::u16string_view wrappers[] = {
         u"sdt", u"sdtContent", u"ins", u"moveTo", u"smartTag", u"customXml", u"bdo", u"dir", u"AlternateContent",
     };
     const std::u16string_view name = node.GetLocalName();
-    // All alternatives say the same.
-    if (name == u"Choice" || name == u"Fallback") return &*CElements(node.GetParent()).begin() == &node;
+    if (name == u"Choice" || name == u"Fallback") return IsChosen(node);
     return std::find(std::begin(wrappers), std::end(wrappers), name) != std::end(wrappers);
 }
 
@@ -62,10 +70,17 @@ void CContents::CIterator::Settle()
     }
 }
 
-std::u16string CNotes::GetNumber(const SNote& note)
+void CNotes::Add(const SNote& note, bool has_own_mark)
 {
-    const auto [found, is_new] = numbers_.try_emplace(note, notes_.size() + 1);
+    const auto [found, is_new] = numbers_.try_emplace(note, 0);
     if (is_new) notes_.push_back(note);
+    if (!has_own_mark && !found->second) found->second = ++last_number_;
+}
+
+std::u16string CNotes::GetNumber(const SNote& note) const
+{
+    const auto found = numbers_.find(note);
+    if (found == numbers_.end() || !found->second) return {};
     const std::string number = std::to_string(found->second);
     return {number.begin(), number.end()};
 }

@@ -72,13 +72,17 @@ public:
 
         auto operator<=>(const SNote&) const = default;
     };
-    /// The same each time.
-    std::u16string GetNumber(const SNote& note);
+    /// Where the text names it. Notes that the author marked himself don't count.
+    void Add(const SNote& note, bool has_own_mark);
+    /// Empty for one without a number.
+    std::u16string GetNumber(const SNote& note) const;
     const std::vector<SNote>& GetList() const { return notes_; }
 
 private:
     std::vector<SNote> notes_;
+    /// 0 for none.
     std::map<SNote, std::size_t> numbers_;
+    std::size_t last_number_ = 0;
 };
 
 class CContentReader {

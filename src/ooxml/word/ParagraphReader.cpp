@@ -61,6 +61,15 @@ std::u16string GetFormChoice(const XML::Node* data)
     return {};
 }
 
+/// Drawings have an attribute of their own for it, older shapes a style like those of web pages.
+bool IsHiddenShape(const XML::Node& element)
+{
+    if (element.GetLocalName() == u"anchor") return IsTrueValue(GetAttribute(&element, u"hidden").value_or(u""));
+    std::u16string style = Ascii::ToLower(std::u16string(GetAttribute(&element, u"style").value_or(u"")));
+    std::erase_if(style, [](char16_t unit) { return unit == u' ' || unit == u'\n'; });
+    return style.find(u"visibility:hidden") != style.npos;
+}
+
 } // namespace
 
 std::shared_ptr<const CParagraph> CParagraphReader::Read(const XML::Node& element, bool is_from_box)
@@ -71,8 +80,7 @@ std::shared_ptr<const CParagraph> CParagraphReader::Read(const XML::Node& elemen
     paragraph_->properties =
         properties ? std::make_shared<const CParagraphProperties>(ReadParagraphProperties(properties)) : none;
     ReadContent(element);
-    // Some never end, or in a later paragraph.
-    while (!fields_.empty()) EndField();
+    while (!fields_.empty()) EndLostField();
     return paragraph_;
 }
 
@@ -174,9 +182,10 @@ void CParagraphReader::ReadNoteReference(const XML::Node& element, bool is_endno
 {
     if (run_ && run_->vanish.value_or(false)) return;
     const std::int32_t id = GetIntAttribute(&element, u"id").value_or(0);
-    const std::u16string number = notes_.GetNumber({is_endnote, id});
     // The author's own mark follows as text.
-    if (!IsTrueValue(GetAttribute(&element, u"customMarkFollows").value_or(u""))) AddText(number);
+    const bool has_own_mark = IsTrueValue(GetAttribute(&element, u"customMarkFollows").value_or(u""));
+    notes_.Add({is_endnote, id}, has_own_mark);
+    if (!has_own_mark) AddText(notes_.GetNumber({is_endnote, id}));
 }
 
 /// Groups of shapes, which may hold a picture, are an alternative to something older.
@@ -198,8 +207,7 @@ void CParagraphReader::ReadAlternatives(const XML::Node& element)
 bool CParagraphReader::FindTextBoxes(const XML::Node& element)
 {
     if (run_ && run_->vanish.value_or(false)) return true;
-    if (element.GetLocalName() == u"anchor" && IsTrueValue(GetAttribute(&element, u"hidden").value_or(u"")))
-        return true;
+    if (IsHiddenShape(element)) return true;
     if (element.GetLocalName() == u"txbxContent") {
         text_boxes_.push_back(&element);
         return true;
@@ -259,6 +267,19 @@ void CParagraphReader::EndField()
     const auto outer = std::exchange(run_, field.run);
     Add(*field.number);
     run_ = outer;
+}
+
+/// Some never end, or in a later paragraph. What follows a page number then counts as its result, so that stays text.
+void CParagraphReader::EndLostField()
+{
+    SField& field = fields_.back();
+    if (!field.number || field.number->saved.empty()) return EndField();
+    const std::optional<CPageNumber> number = std::exchange(field.number, std::nullopt);
+    const auto run = field.run;
+    EndField();
+    run_ = run;
+    run_start_ = paragraph_->content.size();
+    AddText(number->saved);
 }
 
 /// The results of fields within the instruction of another one only serve to calculate its own result.

@@ -45,6 +45,7 @@ private:
     void BeginField(const XML::Node* data = nullptr);
     void BeginResult();
     void EndField();
+    void EndLostField();
     bool IsHidden() const;
 
     void AddText(std::u16string_view text);

@@ -21,7 +21,8 @@ std::u16string LabelAll(const std::string& levels, std::initializer_list<std::pa
         "w:numbering", "<w:abstractNum w:abstractNumId=\"0\">" + levels +
                            "</w:abstractNum><w:num w:numId=\"1\"><w:abstractNumId w:val=\"0\"/></w:num>"
                            "<w:num w:numId=\"2\"><w:abstractNumId w:val=\"0\"/><w:lvlOverride w:ilvl=\"0\">"
-                           "<w:startOverride w:val=\"5\"/></w:lvlOverride></w:num>");
+                           "<w:startOverride w:val=\"5\"/></w:lvlOverride><w:lvlOverride w:ilvl=\"4\">" +
+                           MakeLevel(4, "upperLetter", "%5)") + "</w:lvlOverride></w:num>");
     const auto document = MakeRef<XML::Document>();
     document->LoadFromMemory(text.data(), text.size());
     const Word::CNumbering numbering(document->GetRoot());
@@ -43,6 +44,8 @@ TEST(NumberingLabeller, DeeperLevelsBeginAnew)
               u"1. 1.1 1.2 2. 2.3 ");
     EXPECT_EQ(LabelAll(first + second, {{1, 1}, {1, 0}}), u"1.1 2. ");
     EXPECT_EQ(LabelAll(first + second, {{1, 0}, {2, 0}, {1, 0}, {1, 7}, {3, 0}, {0, 0}}), u"1. 5. 6. 6.1 ");
+    // A list may define levels of its own.
+    EXPECT_EQ(LabelAll(first, {{2, 4}, {2, 4}}), u"A) B) ");
 }
 
 TEST(NumberingLabeller, EachNumberHasTheFormatOfItsLevel)

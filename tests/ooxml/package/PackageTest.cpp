@@ -51,6 +51,11 @@ TEST(OfficePackage, WhatIsNoDocumentStillOpens)
     const auto macros = COfficeFile("word/document.xml", "wordprocessingml.template", "<a/>").Open();
     EXPECT_EQ(macros->GetPackageType(), PackageType::Generic);
     EXPECT_EQ(macros->CreateDocument(nullptr), nullptr);
+    for (const char* type : {"spreadsheetml.sheet", "presentationml.presentation", "wordprocessingml.document"}) {
+        COfficeFile empty("main.xml", type, "");
+        empty.RemovePart("main.xml");
+        EXPECT_EQ(Tools::CodeOf([&] { empty.Open()->CreateDocument(nullptr); }), Error::InvalidFormat) << type;
+    }
     // A failure while the main part is read leaves nothing behind.
     const auto package = EntryPoint()->GetFactory().CreateOOXMLPackage();
     const COfficeFile broken("xl/workbook.xml", "spreadsheetml.sheet", "<workbook");

@@ -113,6 +113,11 @@ TEST_F(WordReader, WordsArriveWhateverWrapsThem)
              run + "</w:p>" + MakeParagraph("next"),
          "inin|box|next|"},
         {"<w:p>" + MakeRun("<w:pict>" + box + "</w:pict>") + "</w:p>", "|box|"},
+        {"<w:p>" + MakeRun("<w:pict><v style=\"top: 0; visibility: hidden\">" + box + "</v></w:pict>") + "</w:p>", "|"},
+        // What only newer programs know has an alternative.
+        {"<mc:AlternateContent><mc:Choice Requires=\"x\"><new/></mc:Choice><mc:Fallback>" + MakeParagraph("old") +
+             "</mc:Fallback></mc:AlternateContent>",
+         "old|"},
     };
     for (const auto& [body, text] : cases) EXPECT_EQ(Read(body), text) << body;
 }
@@ -135,6 +140,10 @@ TEST_F(WordReader, PageNumbersAreMarksAndOtherFieldsKeepTheirResults)
                    field("IF " + field("PAGE", seven) + field("REF x", seven) + " = 7", MakeRun("<w:t>yes</w:t>")) +
                    "</w:p><w:p>" + MakeRun("<w:fldChar w:fldCharType=\"begin\"/><w:t>lost?</w:t>") + "</w:p>"),
               "yes|lost?|");
+    const std::string begin = "<w:fldChar w:fldCharType=\"begin\"/><w:instrText>PAGE</w:instrText>"
+                              "<w:fldChar w:fldCharType=\"separate\"/>";
+    EXPECT_EQ(Read("<w:p>" + MakeRun(begin + "<w:t>7 and more</w:t>") + "</w:p><w:p>" + MakeRun(begin) + "</w:p>"),
+              "7 and more|{page:}|");
 }
 
 TEST_F(WordReader, FormsShowWhatWasTickedAndChosen)
@@ -156,19 +165,22 @@ TEST_F(WordReader, NotesFollowTheTextInTheOrderOfTheirNumbers)
 {
     const std::string section =
         "<w:p><w:pPr><w:sectPr/></w:pPr>" + MakeRun("<w:endnoteReference w:id=\"4\"/>") + "</w:p>";
-    Tools::COfficeFile file = Tools::MakeWordFile(
-        section + "<w:tbl><w:tr><w:tc><w:p>" + MakeRun("<w:footnoteReference w:id=\"4\"/>") +
-        "</w:p></w:tc></w:tr></w:tbl><w:p>" +
-        MakeRun("<w:footnoteReference w:id=\"2\" w:customMarkFollows=\"1\"/><w:t>*</w:t>") + "</w:p><w:sectPr/>");
+    Tools::COfficeFile file =
+        Tools::MakeWordFile(section + "<w:tbl><w:tr><w:tc><w:p>" + MakeRun("<w:footnoteReference w:id=\"4\"/>") +
+                            "</w:p></w:tc></w:tr></w:tbl><w:p>" +
+                            MakeRun("<w:footnoteReference w:id=\"2\" w:customMarkFollows=\"1\"/><w:t>*</w:t>"
+                                    "<w:footnoteReference w:id=\"3\"/>") +
+                            "</w:p><w:sectPr/>");
     const auto note = [](const std::string& name, const std::string& id, const std::string& text) {
         return "<w:" + name + " w:id=\"" + id + "\"><w:p>" + MakeRun("<w:" + name + "Ref/><w:t>" + text + "</w:t>") +
                "</w:p></w:" + name + ">";
     };
     file.AddRelated("a", "footnotes", "f.xml",
-                    Tools::MakeRoot("w:footnotes", note("footnote", "2", "two") + note("footnote", "4", "four")));
+                    Tools::MakeRoot("w:footnotes", note("footnote", "2", "two") + note("footnote", "3", "three") +
+                                                       note("footnote", "4", "four")));
     file.AddRelated("b", "endnotes", "e.xml", Tools::MakeRoot("w:endnotes", note("endnote", "4", "end")));
     Open(file);
-    EXPECT_EQ(Read(), "1|\n[2|]*|1end|2four|3two|\n");
+    EXPECT_EQ(Read(), "1|\n[2|]*3|1end|2four|two|3three|\n");
 }
 
 TEST_F(WordReader, SectionsEndWhereTheirLastParagraphDoes)
