@@ -61,19 +61,39 @@ CContent CContent::SplitOff(double height, bool force)
     return rest;
 }
 
+static bool SharesWidth(const qv_rect& a, const qv_rect& b)
+{
+    return a.x < b.GetMaxX() && b.x < a.GetMaxX();
+}
+
 void CBodyFlow::BeginPage(const SPageFrames& frames)
 {
     frames_ = frames;
     obstacles_.clear();
+    columns_.clear();
 }
 
 void CBodyFlow::BeginColumn(const qv_rect& column, bool keeps_space)
 {
     area_.Reset(column);
-    for (const qv_rect& obstacle : obstacles_) area_.ExcludeRect(obstacle);
+    for (const SObstacle& obstacle : obstacles_)
+        if (obstacle.column <= columns_.size() || SharesWidth(obstacle.picture, column))
+            area_.ExcludeRect(obstacle.band);
     keeps_space_ = keeps_space;
-    content_ = {};
     entries_.clear();
+}
+
+void CBodyFlow::EndColumn()
+{
+    columns_.push_back({area_.GetRect(), TakeContent(), std::exchange(entries_, {})});
+}
+
+std::vector<CContent> CBodyFlow::TakeColumns()
+{
+    std::vector<CContent> contents;
+    for (SColumn& column : columns_) contents.push_back(std::move(column.content));
+    columns_.clear();
+    return contents;
 }
 
 void CBodyFlow::BeginCell(double width)
@@ -142,6 +162,7 @@ FlowResult CBodyFlow::Continue()
     while (!queue_.empty()) {
         const ItemPtr item = queue_.front();
         const FlowResult result = item->paragraph ? PlaceParagraph(item) : PlaceTable(item);
+        if (std::exchange(goes_back_, false)) return FlowResult::EarlierColumn;
         if (result != FlowResult::Placed) return result;
     }
     return FlowResult::Placed;
@@ -235,27 +256,62 @@ bool CBodyFlow::PlaceDrawings(SItem& item, const CTextBlock& block)
                 anchor.character = corner.x + segment.GetX() + text.GetAdvance(segment.GetFirst(), mark.position);
         const qv_point place = PositionFloatingObject(*mark.drawing, frames_, anchor);
         content_.drawings.push_back({mark.drawing, place});
-        const auto obstacle = GetWrapExclusion(*mark.drawing, place, frames_.page.GetMaxX());
-        if (!obstacle || AddObstacle(*obstacle)) continue;
+        if (AddObstacle(content_.drawings.back())) continue;
         ++item.next_mark;
         return false;
     }
     return true;
 }
 
-/// Takes back all from the first object that it touches.
-bool CBodyFlow::AddObstacle(const qv_rect& obstacle)
+/// The first object that the obstacle covers some of, or their count.
+static std::size_t FindTouched(const CContent& content, const qv_rect& column, const qv_rect& obstacle)
 {
-    obstacles_.push_back(obstacle);
-    area_.ExcludeRect(obstacle);
-    const qv_rect& column = area_.GetRect();
-    if (obstacle.x >= column.GetMaxX() || obstacle.GetMaxX() <= column.x) return true;
+    if (!SharesWidth(obstacle, column)) return content.objects.size();
     const auto is_touched = [&](const RenderObjectPtr& object) {
         return object->GetBottom() > obstacle.y && object->GetPosition().y < obstacle.GetMaxY();
     };
-    const auto first = std::ranges::find_if(content_.objects, is_touched) - content_.objects.begin();
-    if (std::size_t(first) == content_.objects.size()) return true;
-    while (content_.objects.size() > std::size_t(first)) {
+    return std::size_t(std::ranges::find_if(content.objects, is_touched) - content.objects.begin());
+}
+
+bool CBodyFlow::AddObstacle(const CContent::SDrawing& drawing)
+{
+    const auto band = GetWrapExclusion(*drawing.drawing, drawing.place, frames_.page.GetMaxX());
+    if (!band) return true;
+    const qv_size& extent = drawing.drawing->extent;
+    obstacles_.push_back({*band, {drawing.place.x, drawing.place.y, extent.width, extent.height}, columns_.size()});
+    area_.ExcludeRect(*band);
+    if (ReachesEarlierColumn(obstacles_.back())) return false;
+    const std::size_t first = FindTouched(content_, area_.GetRect(), *band);
+    if (first == content_.objects.size()) return true;
+    TakeBack(first);
+    return false;
+}
+
+bool CBodyFlow::ReachesEarlierColumn(const SObstacle& obstacle)
+{
+    const auto is_touched = [&](const SColumn& column) {
+        return FindTouched(column.content, column.rect, obstacle.picture) < column.content.objects.size();
+    };
+    const auto first = std::ranges::find_if(columns_, is_touched);
+    if (first == columns_.end()) return false;
+    const auto count = std::size_t(first - columns_.begin());
+    TakeBack(0);
+    while (columns_.size() > count) {
+        SColumn& column = columns_.back();
+        // Pictures keep their places, whichever column is painted with them.
+        std::ranges::move(content_.drawings, std::back_inserter(column.content.drawings));
+        std::ranges::move(content_.bookmarks, std::back_inserter(column.content.bookmarks));
+        content_ = std::move(column.content);
+        entries_ = std::move(column.entries);
+        columns_.pop_back();
+        TakeBack(0);
+    }
+    return goes_back_ = true;
+}
+
+void CBodyFlow::TakeBack(std::size_t first)
+{
+    while (content_.objects.size() > first) {
         const SEntry entry = entries_.back();
         if (entry.item->paragraph) {
             entry.item->paragraph->SetPosition(entry.start);
@@ -268,7 +324,6 @@ bool CBodyFlow::AddObstacle(const qv_rect& obstacle)
         }
         DropLast();
     }
-    return false;
 }
 
 RenderObjectPtr CBodyFlow::TakeRows(SItem& item, double height, bool force)
@@ -286,9 +341,10 @@ FlowResult CBodyFlow::PlaceTable(const ItemPtr& item)
     const qv_rect& column = area_.GetRect();
     const auto is_done = [&] { return item->table ? item->table->IsComplete() : !item->rows; };
     while (!is_done()) {
-        const bool is_forced = IsForced();
+        const bool is_forced = IsForced() && !area_.HasObstacles();
         if (area_.IsFull() && !is_forced) return FlowResult::NewColumn;
-        const std::vector<qv_rect> slots = area_.FindSlots(std::min(item->width, column.width), 1, nullptr);
+        const double width = item->width + std::max(item->indent, 0.0);
+        const std::vector<qv_rect> slots = area_.FindSlots(std::min(width, column.width), 1, nullptr);
         const qv_rect slot = slots.empty() ? column : *std::ranges::max_element(slots, {}, &qv_rect::GetMaxY);
         const double top = column.y + area_.GetUsedHeight();
         RenderObjectPtr rows;

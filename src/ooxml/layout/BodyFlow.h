@@ -38,7 +38,8 @@ struct CContent {
     CContent SplitOff(double height, bool force);
 };
 
-enum class FlowResult { Placed = 0, NewPage = 1, NewColumn = 2 };
+/// `EarlierColumn`: a picture reaches into columns that were full. The page goes on with the first of them.
+enum class FlowResult { Placed = 0, NewPage = 1, NewColumn = 2, EarlierColumn = 3 };
 
 /// What doesn't fit waits for the next column. Text stands beside pictures: a new one moves what it touches, and all
 /// below that, but it keeps the place that it got first itself.
@@ -51,7 +52,12 @@ public:
     void BeginPage(const SPageFrames& frames);
     /// `keeps_space`: the space before the first paragraph counts, as at the start of a section.
     void BeginColumn(const qv_rect& column, bool keeps_space);
-    /// In place of both: there is always room further down, and everything has to stand here.
+    /// The column is as full as it will be.
+    void EndColumn();
+    /// Of this page, without the one that is being filled.
+    std::size_t GetColumnCount() const { return columns_.size(); }
+    std::vector<CContent> TakeColumns();
+    /// In place of all these: there is always room further down, and everything has to stand here.
     void BeginCell(double width);
     CContent TakeContent() { return std::exchange(content_, {}); }
 
@@ -82,6 +88,13 @@ private:
         std::uint32_t start = 0;
     };
 
+    /// Where a picture leaves no room for text. That reaches across all columns from its own one on, but into earlier
+    /// ones only where the picture itself does.
+    struct SObstacle {
+        qv_rect band, picture;
+        std::size_t column;
+    };
+
     /// How far a table may reach out of its column at the right, where it meets neither others nor the paper's edge.
     double GetRoomBeside() const;
     FlowResult PlaceParagraph(const ItemPtr& item);
@@ -96,18 +109,29 @@ private:
     bool AddLine(SItem& item, CTextBlock& block, bool force);
     /// The drawings of the last line. False when the column has to be laid out again from further up.
     bool PlaceDrawings(SItem& item, const CTextBlock& block);
-    bool AddObstacle(const qv_rect& obstacle);
+    bool AddObstacle(const CContent::SDrawing& drawing);
+    bool ReachesEarlierColumn(const SObstacle& obstacle);
+    /// All from this object of the column on waits again.
+    void TakeBack(std::size_t first);
 
     SLayoutContext& context_;
     SPageFrames frames_;
     bool is_cell_ = false;
-    std::vector<qv_rect> obstacles_;
+    std::vector<SObstacle> obstacles_;
     CLayoutArea area_;
     bool keeps_space_ = false;
     CContent content_;
     /// One for each object of the content.
     std::vector<SEntry> entries_;
     std::deque<ItemPtr> queue_;
+
+    struct SColumn {
+        qv_rect rect;
+        CContent content;
+        std::vector<SEntry> entries;
+    };
+    std::vector<SColumn> columns_;
+    bool goes_back_ = false;
 };
 
 } // namespace QV::OOXML

@@ -185,6 +185,9 @@ double CParagraphBuilder::AddBehindTab(Segments& segments, double x, double righ
 {
     CTabStop stop = FindNextTabStop(x);
     const std::uint32_t tab = GetPosition();
+    // Text that fills the whole way to its stop still is a word of its own.
+    const bool follows_text = !segments.empty() && segments.back().GetWidth() > 0;
+    const double least = x + (follows_text ? text_->GetRuns()[text_->FindRun(tab)].attributes->font_size / 4 : 0);
     // The tab itself makes the line as high as its letters, even when nothing else is there.
     segments.emplace_back(text_, tab, tab + 1);
     segments.back().SetX(x);
@@ -194,12 +197,12 @@ double CParagraphBuilder::AddBehindTab(Segments& segments, double x, double righ
     const std::uint32_t next_tab = std::min(text_->FindTab(tab + 1), end);
     std::optional<CTextLayout> text;
     if (tab + 1 < next_tab)
-        text = breaker_.NextLayout(std::max(0.0, right - (is_left ? stop.position : x)), next_tab, true);
+        text = breaker_.NextLayout(std::max(0.0, right - std::max(is_left ? stop.position : x, least)), next_tab, true);
     const double width = text ? text->GetWidth() : 0;
     double start = stop.position;
     if (stop.alignment == TabAlignment::Center) start = std::min(start - width / 2, right - width);
     if (stop.alignment == TabAlignment::Right) start -= width;
-    start = std::max(start, x);
+    start = std::max(start, text ? least : x);
     AddLeader(segments, stop, x, start - x);
     if (!text) return start;
     text->SetX(start);

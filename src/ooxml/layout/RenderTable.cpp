@@ -63,11 +63,22 @@ CRenderObject::SParts CRenderTable::Split(double height, bool force, bool cuts_r
     }
     const auto make = [&](std::vector<RowPtr> part) -> RenderObjectPtr {
         if (part.empty()) return nullptr;
+        part.front() = PutFirst(std::move(part.front()), frame_->properties);
         auto table = std::make_shared<CRenderTable>(frame_, std::move(part));
         table->SetPosition(GetPosition());
         return table;
     };
     return {make(std::move(upper)), make(std::move(lower))};
+}
+
+RowPtr PutFirst(RowPtr row, const Word::CTableProperties& table)
+{
+    const double rule = table.top_border ? CBorder(*table.top_border).width : 0;
+    const auto has_own = [](const CRenderTableCell& cell) { return cell.properties.top_border.has_value(); };
+    if (rule <= row->top_rule || std::ranges::all_of(row->cells, has_own)) return row;
+    auto first = std::make_shared<CRenderTableRow>(*row);
+    first->top_rule = rule;
+    return first;
 }
 
 std::pair<RowPtr, RowPtr> SplitRow(const CRenderTableRow& row, double height, bool force)

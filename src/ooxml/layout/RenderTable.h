@@ -63,6 +63,9 @@ private:
     double height_;
 };
 
+/// The same row at the top of a page, where the table's own border takes room.
+RowPtr PutFirst(RowPtr row, const Word::CTableProperties& table);
+
 /// What fits above a height, and the rest; either may be null. Something of each cell has to fit, unless `force` asks
 /// for anything at all.
 std::pair<RowPtr, RowPtr> SplitRow(const CRenderTableRow& row, double height, bool force);

@@ -130,6 +130,7 @@ RenderObjectPtr CTableBuilder::LayoutRows(double height, double column_height, b
     std::vector<RowPtr> rows;
     while (!IsComplete()) {
         if (!row_) row_ = BuildRow(next_);
+        if (rows.empty()) row_ = PutFirst(std::move(row_), frame_->properties);
         const double needed = row_->GetHeight();
         if (needed > height) {
             const bool has_to = force && rows.empty();

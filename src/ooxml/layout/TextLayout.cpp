@@ -112,9 +112,10 @@ qv_rect CTextBlock::GetBorderRect() const
 {
     const CParagraphAttributes& text = *attributes_;
     const double left = text.left ? text.left->GetExtent() : 0, right = text.right ? text.right->GetExtent() : 0;
-    const double x = text.left_indent - text.GetHang();
+    // As the text stands: nothing reaches out of the column.
+    const double x = std::max(0.0, text.left_indent) - text.GetHang();
     const double bottom = GetTextBottom() + joined_space_ + (bottom_ ? bottom_->GetExtent() : 0);
-    return {x - left, space_before_, std::max(0.0, width_ - x - text.right_indent + left + right),
+    return {x - left, space_before_, std::max(0.0, width_ - x - std::max(0.0, text.right_indent) + left + right),
             bottom - space_before_};
 }
 

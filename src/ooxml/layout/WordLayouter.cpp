@@ -109,23 +109,35 @@ double CWordLayouter::MeasureMargin(const SPage& page, const Word::CHdrFtr* sour
     return std::min(height->second, std::max(most, 0.0));
 }
 
+static std::vector<qv_rect> GetColumnRects(const Word::CSection& section, const qv_rect& body)
+{
+    std::vector<qv_rect> columns;
+    double x = body.x;
+    for (const Word::SColumn& column : section.columns.GetColumns(body.width)) {
+        if (!IsNearZero(column.width)) columns.emplace_back(x, body.y, column.width, body.height);
+        x += column.width + column.space;
+    }
+    return columns;
+}
+
 void CWordLayouter::FillColumns(SPage& page, CRichContent& content)
 {
-    const qv_rect& body = page.frames.body;
+    const std::vector<qv_rect> columns = GetColumnRects(reader_.GetCurrentSection(), page.frames.body);
     flow_.BeginPage(page.frames);
-    double x = body.x;
-    for (const Word::SColumn& column : reader_.GetCurrentSection().columns.GetColumns(body.width)) {
-        const qv_rect rect{x, body.y, column.width, body.height};
-        x += column.width + column.space;
-        if (IsNearZero(column.width)) continue;
-        flow_.BeginColumn(rect, is_section_start_);
-        const FlowResult result = FillColumn();
-        SArea area{&content.GetCollection().Append<CRichGroup>().GetChildList(), nullptr, {}, flow_.TakeContent()};
+    FlowResult result = FlowResult::NewColumn;
+    while (result == FlowResult::NewColumn && flow_.GetColumnCount() < columns.size()) {
+        do {
+            flow_.BeginColumn(columns[flow_.GetColumnCount()], is_section_start_);
+            result = FillColumn();
+        } while (result == FlowResult::EarlierColumn);
+        flow_.EndColumn();
+    }
+    for (CContent& column : flow_.TakeColumns()) {
+        SArea area{&content.GetCollection().Append<CRichGroup>().GetChildList(), nullptr, {}, std::move(column)};
         if (context_.numbers.needs_count)
             page.areas.push_back(std::move(area));
         else
             Paint(area, pages_.GetPageCount() - 1, context_.numbers);
-        if (result != FlowResult::NewColumn) break;
     }
 }
 

@@ -123,6 +123,12 @@ TEST(WordLayouter, TabsLeadToTheirStops)
     EXPECT_EQ(texts[2].text.front(), u'.');
     EXPECT_NEAR(texts[3].place.x, 72 + 200 - 12, 0.01);
 
+    // Words that fill the way to their stop don't touch those before.
+    const std::string near = "<w:tabs><w:tab w:val=\"right\" w:pos=\"600\"/></w:tabs>";
+    const auto apart =
+        CPages(Tools::MakeWordFile(MakeStyled(near, Write("word") + "<w:tab/>" + Write("another")))).GetTexts();
+    EXPECT_GT(apart.at(1).place.x, apart.at(0).place.x + apart.at(0).bounds.GetMaxX() + 2);
+
     // What a stop leaves no room for stands in the next line.
     const std::string far = "<w:tabs><w:tab w:val=\"left\" w:pos=\"20000\"/></w:tabs>";
     const auto below =
@@ -249,6 +255,47 @@ TEST(WordLayouter, TextStandsBesidePicturesAndNotBelowThem)
     }
     EXPECT_GT(beside, 6u);
     EXPECT_GT(letters, 2100u);
+}
+
+/// Something beside which text stands, at this place of the page. In points.
+static std::string MakePicture(int x, int y, int width, int height)
+{
+    const auto to_units = [](int points) { return std::to_string(points * 12700); };
+    const auto place = [&](const std::string& axis, int offset) {
+        return "<wp:position" + axis + " relativeFrom=\"page\"><wp:posOffset>" + to_units(offset) +
+               "</wp:posOffset></wp:position" + axis + ">";
+    };
+    return "<w:drawing><wp:anchor>" + place("H", x) + place("V", y) + "<wp:extent cx=\"" + to_units(width) +
+           "\" cy=\"" + to_units(height) + "\"/><wp:wrapSquare wrapText=\"bothSides\"/></wp:anchor></w:drawing>";
+}
+
+TEST(WordLayouter, PicturesMoveTextOfEarlierColumns)
+{
+    std::string body;
+    for (int line = 0; line < 45; ++line) body += MakeStyled("", Write("line"));
+    const CPages pages(Tools::MakeWordFile(body + MakeStyled("", MakePicture(72, 200, 468, 100) + Write("anchor")) +
+                                           MakeStyled("", Write("end")) + TwoColumns));
+    ASSERT_EQ(pages.GetCount(), 1u);
+    const auto texts = pages.GetTexts();
+    EXPECT_EQ(texts.size(), 47u);
+    EXPECT_EQ(texts.back().text, u"end");
+    for (const SText& text : texts) EXPECT_FALSE(text.place.y > 200 && text.place.y < 300) << text.place.y;
+}
+
+TEST(WordLayouter, TablesStandBelowPicturesWithTheirIndent)
+{
+    const auto get_top = [](const std::string& properties, const std::string& picture) {
+        return CPages(Tools::MakeWordFile(MakeStyled("", picture + Write("a")) + "<w:tbl><w:tblPr>" + properties +
+                                          "</w:tblPr><w:tblGrid><w:gridCol w:w=\"4000\"/></w:tblGrid><w:tr><w:tc>" +
+                                          MakeStyled("", Write("b")) + "</w:tc></w:tr></w:tbl>"))
+            .GetTexts()
+            .at(1)
+            .place.y;
+    };
+    // The table ends at 272 points, or at 372.
+    const std::string picture = MakePicture(300, 80, 240, 100);
+    EXPECT_LT(get_top("", picture), 110);
+    EXPECT_GT(get_top("<w:tblInd w:w=\"2000\" w:type=\"dxa\"/>", picture), 180);
 }
 
 TEST(WordLayouter, CellsAreAsHighAsTheirPictures)
