@@ -16,6 +16,8 @@ constexpr double PageSide = 14400;
 constexpr std::size_t NestedFields = 100;
 /// Rectangles that pictures leave for text in one column.
 constexpr std::size_t FreeRectangles = 1000;
+/// How often pictures may lay out a page again from an earlier column.
+constexpr std::size_t ReturnsToColumns = 20;
 /// Of a text, besides one for each `BytesPerPage` of its file.
 constexpr std::uint32_t LaidOutPages = 1000;
 constexpr std::uint64_t BytesPerPage = 50;

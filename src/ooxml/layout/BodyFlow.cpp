@@ -71,6 +71,7 @@ void CBodyFlow::BeginPage(const SPageFrames& frames)
     frames_ = frames;
     obstacles_.clear();
     columns_.clear();
+    returns_ = 0;
 }
 
 void CBodyFlow::BeginColumn(const qv_rect& column, bool keeps_space)
@@ -293,7 +294,8 @@ bool CBodyFlow::ReachesEarlierColumn(const SObstacle& obstacle)
         return FindTouched(column.content, column.rect, obstacle.picture) < column.content.objects.size();
     };
     const auto first = std::ranges::find_if(columns_, is_touched);
-    if (first == columns_.end()) return false;
+    if (first == columns_.end() || returns_ == Limits::ReturnsToColumns) return false;
+    ++returns_;
     const auto count = std::size_t(first - columns_.begin());
     TakeBack(0);
     while (columns_.size() > count) {
@@ -350,7 +352,9 @@ FlowResult CBodyFlow::PlaceTable(const ItemPtr& item)
         RenderObjectPtr rows;
         if (!slots.empty() || is_forced) rows = TakeRows(*item, slot.GetMaxY() - top, is_forced);
         if (rows) {
-            rows->SetPosition({slot.x + item->indent, top});
+            // Tables may hang out of their column, but not over a picture.
+            const double indent = slot.x > column.x ? std::max(item->indent, 0.0) : item->indent;
+            rows->SetPosition({slot.x + indent, top});
             content_.objects.push_back(rows);
             entries_.push_back({item, 0});
             BeginBelowLast();

@@ -132,6 +132,8 @@ private:
     };
     std::vector<SColumn> columns_;
     bool goes_back_ = false;
+    /// Of this page.
+    std::size_t returns_ = 0;
 };
 
 } // namespace QV::OOXML
