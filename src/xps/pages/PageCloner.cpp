@@ -11,8 +11,6 @@ namespace QV::XPS {
 
 namespace {
 
-constexpr std::u16string_view ContextColor = u"ContextColor";
-
 /// Whether names of elements count there. Those in dictionaries and brushes lead nowhere.
 bool IsOnPage(const XML::Node& element)
 {
@@ -40,9 +38,17 @@ ISmartPtr<CPage> CPageCloner::AddPage(CPage& source, std::uint32_t index)
         throw;
     }
     const ISmartPtr<CPage> page = target_.InsertReference(name, index);
+    try {
+        if (source.GetDocument().GetPackage().GetFormat() != package.GetFormat())
+            page->ConvertFlavour(package.GetFormat());
+        if (options_ & (CombineFlag::Outline | CombineFlag::Links)) AddNames(source, *page);
+    } catch (...) {
+        if (const std::int32_t place = target_.GetPageIndex(*page); place >= 0)
+            target_.RemovePage(std::uint32_t(place));
+        std::erase_if(names_, [&](const auto& name) { return !target_.GetNames().HasTarget(name.second); });
+        throw;
+    }
     copies_.push_back({page, held});
-    if (source.GetDocument().GetPackage().GetFormat() != package.GetFormat()) page->ConvertFlavour(package.GetFormat());
-    if (options_ & (CombineFlag::Outline | CombineFlag::Links)) AddNames(source, *page);
     return page;
 }
 
@@ -68,51 +74,26 @@ void CPageCloner::RewriteTree(OPC::XmlPart& copy, const SPlace& place)
 {
     XML::Node* root = copy.GetXmlDocument()->GetRoot();
     for (XML::Node* element = root; element; element = XML::GetNextNode(*element, root))
-        RewriteElement(*element, place);
+        for (const SReference& reference : ListReferences(*element)) RewriteName(*element, reference, place);
 }
 
-void CPageCloner::RewriteElement(XML::Node& element, const SPlace& place)
+void CPageCloner::RewriteName(XML::Node& element, const SReference& reference, const SPlace& place)
 {
-    const std::u16string_view name = element.GetLocalName();
-    if (name == u"ResourceDictionary") RewriteName(element, u"Source", element.GetAttributeValue(u"Source"), place);
-    if (name == u"Glyphs") RewriteName(element, u"FontUri", element.GetAttributeValue(u"FontUri"), place);
-    if (name == u"ImageBrush") {
-        const std::u16string_view source = element.GetAttributeValue(u"ImageSource");
-        if (const auto converted = ParseColorConvertedBitmap(source)) {
-            const std::u16string image(converted->image), profile(converted->profile);
-            // The picture still shows without its profile.
-            if (!place.source.GetPackage().PartExists(place.source.ResolvePartName(place.source_folder, profile)))
-                element.SetAttribute(u"ImageSource", image);
-            else
-                RewriteName(element, u"ImageSource", profile, place);
-            RewriteName(element, u"ImageSource", image, place);
-        } else {
-            RewriteName(element, u"ImageSource", source, place);
-        }
-    }
-    for (const XML::Attribute* attribute = element.GetFirstAttribute(); attribute;
-         attribute = attribute->GetNextAttribute()) {
-        std::u16string_view color = attribute->GetValue();
-        if (!color.starts_with(ContextColor)) continue;
-        color.remove_prefix(std::min(color.find_first_not_of(u' ', ContextColor.size()), color.size()));
-        RewriteName(element, std::u16string(attribute->GetName()), color.substr(0, color.find(u' ')), place);
-    }
-}
-
-void CPageCloner::RewriteName(XML::Node& element, std::u16string_view attribute, std::u16string_view name,
-                              const SPlace& place)
-{
-    if (name.empty()) return;
+    const auto& [attribute, name] = reference;
     // The number of a font in its collection.
-    const std::u16string_view face = name.substr(std::min(name.find(u'#'), name.size()));
+    const std::u16string face = name.substr(std::min(name.find(u'#'), name.size()));
     const std::string copy = CopyPart(place.source, place.source.ResolvePartName(place.source_folder, name));
     std::u16string value(element.GetAttributeValue(attribute));
     const std::size_t start = value.find(name);
     if (start == value.npos) return;
     if (copy.empty()) {
         Log::WriteLine(1, "XPS page refers to a part that isn't there: ", name);
-        // Colours are still known roughly.
-        if (!value.starts_with(ContextColor)) element.RemoveAttribute(attribute);
+        // Without their profile, pictures still show, and colours are known roughly.
+        const auto converted = ParseColorConvertedBitmap(value);
+        if (converted && converted->profile == name)
+            element.SetAttribute(attribute, std::u16string(converted->image));
+        else if (!value.starts_with(u"ContextColor"))
+            element.RemoveAttribute(attribute);
         return;
     }
     const std::u16string path = MakeRelativePath(copy, place.folder).append(face);

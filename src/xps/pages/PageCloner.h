@@ -2,6 +2,7 @@
 #pragma once
 
 #include "platform/documents/Combiner.h"
+#include "xps/markup/References.h"
 #include "xps/pages/Page.h"
 
 #include <map>
@@ -15,6 +16,7 @@ public:
     /// Of the options, `CombineFlag::Links` keeps links, and that and `Outline` keep the names of places.
     CPageCloner(CDocument& target, std::uint32_t options) : target_(target), options_(options) {}
 
+    std::uint32_t GetOptions() const { return options_; }
     /// A copy that isn't complete leaves nothing behind.
     ISmartPtr<CPage> AddPage(CPage& source, std::uint32_t index);
     /// For all pages since the last call.
@@ -38,8 +40,7 @@ private:
 
     void AddNames(CPage& source, CPage& copy);
     void RewriteTree(OPC::XmlPart& copy, const SPlace& place);
-    void RewriteElement(XML::Node& element, const SPlace& place);
-    void RewriteName(XML::Node& element, std::u16string_view attribute, std::u16string_view name, const SPlace& place);
+    void RewriteName(XML::Node& element, const SReference& reference, const SPlace& place);
     void CopyRelationships(const OPC::XmlPart& source, OPC::XmlPart& copy, CResources& resources);
     /// Empty for a part that isn't there.
     std::string CopyPart(CResources& source, const std::string& name);

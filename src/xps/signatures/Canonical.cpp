@@ -19,7 +19,10 @@ struct SItem {
 class CCanonicalWriter {
 public:
     explicit CCanonicalWriter(bool with_comments) : with_comments_(with_comments) {}
-    std::string Write(const XML::Node& top);
+    void Write(const XML::Node& top);
+    /// What stands around the root: null for nothing.
+    void WriteOutside(const XML::Node* holder, bool is_behind);
+    std::string GetText() const { return ToUtf8(text_); }
 
 private:
     void WriteEscaped(std::u16string_view text, bool is_attribute);
@@ -144,7 +147,18 @@ void CCanonicalWriter::WriteNode(const XML::Node& node)
     }
 }
 
-std::string CCanonicalWriter::Write(const XML::Node& top)
+void CCanonicalWriter::WriteOutside(const XML::Node* holder, bool is_behind)
+{
+    for (const XML::Node* node = holder ? holder->GetFirstChild() : nullptr; node; node = node->GetNextSibling()) {
+        const bool is_comment = node->GetType() == XML::NodeType::Comment && with_comments_;
+        if (!is_comment && node->GetType() != XML::NodeType::Instruction) continue;
+        if (is_behind) text_ += u'\n';
+        WriteNode(*node);
+        if (!is_behind) text_ += u'\n';
+    }
+}
+
+void CCanonicalWriter::Write(const XML::Node& top)
 {
     // Files may nest deeper than the stack is.
     for (const XML::Node* node = &top; node;) {
@@ -164,14 +178,33 @@ std::string CCanonicalWriter::Write(const XML::Node& top)
         }
         node = node == &top ? nullptr : node->GetNextSibling();
     }
-    return ToUtf8(text_);
 }
 
 } // namespace
 
 std::string Canonicalize(const XML::Node& element, bool with_comments)
 {
-    return CCanonicalWriter(with_comments).Write(element);
+    CCanonicalWriter writer(with_comments);
+    writer.Write(element);
+    return writer.GetText();
+}
+
+std::string CanonicalizeDocument(XML::Document& document, bool with_comments)
+{
+    CCanonicalWriter writer(with_comments);
+    writer.WriteOutside(document.GetPrologNode(), false);
+    if (const XML::Node* root = document.GetRoot()) writer.Write(*root);
+    writer.WriteOutside(document.GetEpilogueNode(), true);
+    return writer.GetText();
+}
+
+XML::DocumentPtr ReadExactly(const OPC::Part& part)
+{
+    const auto document = MakeRef<XML::Document>();
+    const StreamPtr data = part.ReadData();
+    document->SetLoadOptions(XML::LoadOption::WhiteSpace | XML::LoadOption::Comments);
+    document->Load(*data);
+    return document;
 }
 
 } // namespace QV::XPS

@@ -45,11 +45,8 @@ std::u16string_view GetSignatureMethodUri(std::uint32_t variant)
     ThrowError(Error::InvalidParam);
 }
 
-CSignatureMarkup::CSignatureMarkup(const OPC::Part& part) : document_(MakeRef<XML::Document>())
+CSignatureMarkup::CSignatureMarkup(const OPC::Part& part) : document_(ReadExactly(part))
 {
-    const StreamPtr data = part.ReadData();
-    document_->SetLoadOptions(XML::LoadOption::WhiteSpace | XML::LoadOption::Comments);
-    document_->Load(*data);
     XML::Node* root = document_->GetRoot();
     if (root && XML::NodeMatches(root, u"Signature", SignatureUri::Markup)) root_ = root;
 }

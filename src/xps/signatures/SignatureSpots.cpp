@@ -6,6 +6,7 @@
 #include "xps/Package.h"
 #include "xps/Values.h"
 #include "xps/package/Dates.h"
+#include "xps/package/Elements.h"
 
 namespace QV::XPS {
 
@@ -20,9 +21,7 @@ CDocument& CSignatureSpot::GetDocument() const
 XML::Node* CSignatureSpot::Find(std::u16string_view name) const
 {
     GetDocument();
-    for (XML::Node* child = element_.GetFirstChild(); child; child = child->GetNextSibling())
-        if (child->GetType() == XML::NodeType::Element && child->GetLocalName() == name) return child;
-    return nullptr;
+    return FindElement(element_, name);
 }
 
 XML::Node& CSignatureSpot::FindOrAdd(std::u16string_view name)

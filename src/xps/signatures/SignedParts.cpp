@@ -1,8 +1,11 @@
 #include "xps/signatures/SignedParts.h"
 
+#include "base/Unicode.h"
 #include "codecs/cryptography/Hashes.h"
+#include "platform/xml/XmlFunctions.h"
 #include "xps/Document.h"
 #include "xps/SignaturesEx.h"
+#include "xps/markup/References.h"
 #include "xps/signatures/Canonical.h"
 
 namespace QV::XPS {
@@ -38,7 +41,10 @@ private:
     std::vector<std::string> ListTargets(std::string_view source, std::u16string_view type);
     bool HasType(std::string_view source, std::u16string_view type) { return !ListTargets(source, type).empty(); }
     bool HasPrintTickets();
+    XML::DocumentPtr ReadMarkup(const std::string& name);
     void AddPart(const std::string& name, bool is_content);
+    /// What the markup of a page names, with what dictionaries name in turn: relationships may leave some of it out.
+    void AddNamedParts(const std::string& page);
     /// The relationships of a part, with their targets.
     void AddRelationships(std::string_view source, const std::vector<SType>& types);
 
@@ -48,6 +54,8 @@ private:
     std::vector<SSignedPart> list_;
     /// Where each part stands in the list.
     std::map<std::string, std::size_t, ZIP::NameOrder> added_;
+    /// Whose names are in the list, too.
+    std::set<std::string, ZIP::NameOrder> dictionaries_;
 };
 
 std::vector<std::string> CPartLister::ListTargets(std::string_view source, std::u16string_view type)
@@ -68,6 +76,18 @@ bool CPartLister::HasPrintTickets()
             if (HasType(document.GetOwnPage(page)->GetPartName(), type)) return true;
     }
     return false;
+}
+
+/// Null for what nobody can show either.
+XML::DocumentPtr CPartLister::ReadMarkup(const std::string& name)
+{
+    try {
+        const ISmartPtr<OPC::XmlPart> part = parts_.OpenXmlPart(name);
+        return part ? part->GetXmlDocument() : nullptr;
+    } catch (const CException& error) {
+        if (error.GetCode() != Error::InvalidFormat) throw;
+        return nullptr;
+    }
 }
 
 void CPartLister::AddPart(const std::string& name, bool is_content)
@@ -95,6 +115,24 @@ void CPartLister::AddRelationships(std::string_view source, const std::vector<ST
     for (const auto& [target, is_content] : targets) AddPart(target, is_content);
 }
 
+void CPartLister::AddNamedParts(const std::string& page)
+{
+    std::vector<std::string> open{page};
+    while (!open.empty()) {
+        const std::string name = std::move(open.back());
+        open.pop_back();
+        const XML::DocumentPtr markup = ReadMarkup(name);
+        for (const XML::Node* element = markup ? markup->GetRoot() : nullptr; element;
+             element = XML::GetNextNode(*element)) {
+            for (const SReference& reference : ListReferences(*element)) {
+                const std::string part = OPC::ResolvePartName(parts_, GetFolder(name), ToUtf8(reference.name));
+                AddPart(part, true);
+                if (reference.attribute == u"Source" && dictionaries_.insert(part).second) open.push_back(part);
+            }
+        }
+    }
+}
+
 std::vector<SSignedPart> CPartLister::List()
 {
     const SType tickets{Get(Word::PrintTicket), true, false, SignFlag::PrintTickets};
@@ -120,6 +158,7 @@ std::vector<SSignedPart> CPartLister::List()
                                     {Get(Word::StoryFragments)},
                                     {ThumbnailRelationship},
                                     tickets});
+            AddNamedParts(name);
         }
     }
     if (flags_ & SignFlag::OtherSignatures)
@@ -144,6 +183,15 @@ std::string DigestPart(OPC::Package& package, std::string_view name, std::uint32
     return Encoders::DigestStream(hasher, *data);
 }
 
+std::string DigestMarkup(OPC::Package& package, std::string_view name, bool with_comments, std::uint32_t variant)
+{
+    const ISmartPtr<OPC::XmlPart> part = package.OpenXmlPart(name);
+    if (!part) return {};
+    // Refuses what would unpack to gigabytes.
+    part->GetXmlDocument();
+    return Encoders::Digest<Encoders::CEncoderSHA>(CanonicalizeDocument(*ReadExactly(*part), with_comments), variant);
+}
+
 std::string DigestRelationships(OPC::Package& package, std::string_view name, const SRelationshipsFilter& filter,
                                 std::uint32_t variant)
 {
@@ -160,12 +208,12 @@ std::string DigestRelationships(OPC::Package& package, std::string_view name, co
         if (child->GetType() != XML::NodeType::Element) continue;
         const bool is_chosen = filter.types.contains(child->GetAttributeValue(u"Type")) ||
                                filter.ids.contains(child->GetAttributeValue(u"Id"));
-        if (filter.is_active && !is_chosen) continue;
+        if (!is_chosen) continue;
         XML::Node& kept = *root.AddChild(child->GetName());
         kept.CopyFrom(*child, true);
-        if (filter.is_active && !kept.FindAttribute(u"TargetMode")) kept.SetAttribute(u"TargetMode", u"Internal");
+        if (!kept.FindAttribute(u"TargetMode")) kept.SetAttribute(u"TargetMode", u"Internal");
     }
-    if (filter.is_active) root.SortChildren(u"Id");
+    root.SortChildren(u"Id");
     return Encoders::Digest<Encoders::CEncoderSHA>(Canonicalize(root), variant);
 }
 

@@ -23,11 +23,12 @@ std::vector<SSignedPart> ListSignedParts(CPackage& package, std::uint32_t flags)
 struct SRelationshipsFilter {
     std::set<std::u16string, std::less<>> types;
     std::set<std::u16string, std::less<>> ids;
-    bool is_active = false;
 };
 
 /// Of what the archive holds: flush its parts before. `variant`: see `ISignature`. Empty for a missing part.
 std::string DigestPart(OPC::Package& package, std::string_view name, std::uint32_t variant);
+/// The same for markup whose spelling doesn't count.
+std::string DigestMarkup(OPC::Package& package, std::string_view name, bool with_comments, std::uint32_t variant);
 /// Those of a missing part count as none.
 std::string DigestRelationships(OPC::Package& package, std::string_view name, const SRelationshipsFilter& filter,
                                 std::uint32_t variant);

@@ -75,7 +75,6 @@ void CSignature::ListParts()
             continue;
         }
         SRelationshipsFilter filter;
-        filter.is_active = true;
         XML::Node& transforms = Add(reference, u"Transforms");
         XML::Node& transform = Add(transforms, u"Transform", {{u"Algorithm", SignatureUri::RelationshipsTransform}});
         for (const std::u16string_view source : part.types) {

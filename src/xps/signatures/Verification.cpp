@@ -26,8 +26,7 @@ public:
 private:
     bool VerifyElement(XML::Node& reference);
     bool VerifyPart(XML::Node& reference);
-    /// Digests of parts may be made in this way alone: others would leave something out.
-    static std::optional<SRelationshipsFilter> ReadFilter(XML::Node& transforms);
+    bool MatchesDigest(const std::string& name, XML::Node& reference);
     bool CoversContent() const;
 
     CPackage& package_;
@@ -58,32 +57,48 @@ bool CVerifier::VerifyElement(XML::Node& reference)
     return std::all_of(listed.begin(), listed.end(), [&](XML::Node* part) { return VerifyPart(*part); });
 }
 
-std::optional<SRelationshipsFilter> CVerifier::ReadFilter(XML::Node& transforms)
+void AddToFilter(const XML::Node& transform, SRelationshipsFilter& filter)
 {
-    SRelationshipsFilter filter;
-    for (XML::Node* transform : Markup::FindAll(&transforms, u"Transform")) {
-        const std::u16string_view method = transform->GetAttributeValue(u"Algorithm");
-        if (IsCanonicalForm(method)) continue;
-        if (method != SignatureUri::RelationshipsTransform) return std::nullopt;
-        filter.is_active = true;
-        for (const XML::Node* child = transform->GetFirstChild(); child; child = child->GetNextSibling()) {
-            if (child->GetType() != XML::NodeType::Element) continue;
-            const std::u16string_view type = child->GetAttributeValue(u"SourceType");
-            if (!type.empty())
-                filter.types.emplace(type);
-            else
-                filter.ids.emplace(child->GetAttributeValue(u"SourceId"));
-        }
+    for (const XML::Node* child = transform.GetFirstChild(); child; child = child->GetNextSibling()) {
+        if (child->GetType() != XML::NodeType::Element) continue;
+        const std::u16string_view type = child->GetAttributeValue(u"SourceType");
+        if (!type.empty())
+            filter.types.emplace(type);
+        else
+            filter.ids.emplace(child->GetAttributeValue(u"SourceId"));
     }
-    return filter;
+}
+
+/// The digest may be of the part's bytes, of its canonical form or of chosen relationships: any other way would leave
+/// something out.
+bool CVerifier::MatchesDigest(const std::string& name, XML::Node& reference)
+{
+    const std::uint32_t variant = Markup::GetMethod(&reference, u"DigestMethod");
+    const std::string expected = Markup::GetBytes(&reference, u"DigestValue");
+    if (!variant || expected.empty()) return false;
+    const std::vector<XML::Node*> transforms = Markup::FindAll(Markup::Find(&reference, u"Transforms"), u"Transform");
+    if (transforms.empty()) return DigestPart(parts_, name, variant) == expected;
+    SRelationshipsFilter filter;
+    bool is_filtered = false, with_comments = true;
+    for (const XML::Node* transform : transforms) {
+        const std::u16string_view method = transform->GetAttributeValue(u"Algorithm");
+        with_comments &= method == SignatureUri::CanonicalWithComments;
+        if (IsCanonicalForm(method)) continue;
+        if (method != SignatureUri::RelationshipsTransform) return false;
+        is_filtered = true;
+        AddToFilter(*transform, filter);
+    }
+    const bool has_relationships = name.ends_with(".rels");
+    if (is_filtered || (has_relationships && !parts_.PartExists(name)))
+        return has_relationships && DigestRelationships(parts_, name, filter, variant) == expected;
+    return DigestMarkup(parts_, name, with_comments, variant) == expected;
 }
 
 bool CVerifier::VerifyPart(XML::Node& reference)
 {
     const std::u16string_view uri = reference.GetAttributeValue(u"URI");
     const std::size_t type = uri.find(TypeMark);
-    const std::uint32_t variant = Markup::GetMethod(&reference, u"DigestMethod");
-    if (!uri.starts_with(u'/') || type == uri.npos || !variant) return false;
+    if (!uri.starts_with(u'/') || type == uri.npos) return false;
     const std::string name = OPC::ResolvePartName(parts_, "/", ToUtf8(uri.substr(0, type)));
     // The same bytes show something else when they count as another kind of part.
     const std::string signed_type = ToUtf8(uri.substr(type + TypeMark.size()));
@@ -91,12 +106,7 @@ bool CVerifier::VerifyPart(XML::Node& reference)
         Ascii::ToLower(parts_.GetContentType(name).value_or("")) != Ascii::ToLower(signed_type))
         return false;
     // Each part once: nobody signs one twice, but a small file could keep us busy for hours.
-    if (!verified_.insert(name).second) return false;
-    const std::string expected = Markup::GetBytes(&reference, u"DigestValue");
-    XML::Node* transforms = Markup::Find(&reference, u"Transforms");
-    if (!transforms) return !expected.empty() && DigestPart(parts_, name, variant) == expected;
-    const auto filter = ReadFilter(*transforms);
-    return filter && name.ends_with(".rels") && DigestRelationships(parts_, name, *filter, variant) == expected;
+    return verified_.insert(name).second && MatchesDigest(name, reference);
 }
 
 bool CVerifier::CoversContent() const

@@ -2,8 +2,11 @@
 
 #include "codecs/cryptography/CertificateBuilder.h"
 #include "codecs/cryptography/CryptoCert.h"
+#include "codecs/cryptography/Hashes.h"
+#include "platform/streams/Base64.h"
 #include "xps/signatures/Canonical.h"
 #include "xps/signatures/Signatures.h"
+#include "xps/signatures/Verification.h"
 
 using namespace QV;
 using namespace QV::XPS;
@@ -73,6 +76,7 @@ TEST(XPSSignatures, XmlHasOneForm)
     const std::string b = "<b xmlns=\"u:d\" xmlns:p=\"u:p\" xmlns:q=\"u:q\" a=\"'\" z=\"1\" "
                           "xml:lang=\"en\" q:a=\"&#x9;&quot;&lt;>\"><p:c xmlns=\"\"></p:c>&lt;&amp;&gt;&#xD;</b>";
     EXPECT_EQ(Canonicalize(*a.GetLastChild()), b);
+    EXPECT_EQ(CanonicalizeDocument(*document, false), Canonicalize(a));
     EXPECT_EQ(Canonicalize(a).substr(0, 60), "<a xmlns=\"u:d\" xmlns:q=\"u:q\" xml:lang=\"en\">\n<b xmlns:p=\"u:p\"");
 }
 
@@ -138,6 +142,61 @@ TEST(XPSSignatures, NobodyChangesWhatWasSigned)
     EXPECT_EQ(GetFirstStatus(*LoadWithChange(file, [](OPC::Package&) {})), SignatureStatus::Valid);
     for (const auto& [name, change] : changes)
         EXPECT_EQ(GetFirstStatus(*LoadWithChange(file, change)), SignatureStatus::Invalid) << name;
+}
+
+TEST(XPSSignatures, CoverPartsThatOnlyMarkupNames)
+{
+    CPackageWriter writer;
+    const std::string brush = "<ImageBrush xmlns='u:x' ImageSource='";
+    writer.AddPart("R/More.dict", std::string(ContentType::Dictionary),
+                   "<ResourceDictionary xmlns:x='x'>" + brush + "b.png' x:Key='b'/></ResourceDictionary>");
+    const char* const names[] = {"R/a.png", "R/b.png", "R/c.icc", "R/d.odttf", "R/e.icc"};
+    for (const char* name : names) writer.AddPart(name, "application/octet-stream", "as it was signed");
+    const auto package = Load(
+        writer.Write({"<FixedPage.Resources><ResourceDictionary Source='/R/More.dict'/></FixedPage.Resources>" + brush +
+                      "{ColorConvertedBitmap /R/a.png /R/c.icc}'/><Glyphs FontUri='../../R/d.odttf#1' "
+                      "Fill='ContextColor /R/e.icc 1,0.5'/>"}));
+    const ISmartPtr<ISignature> signature = package->GetSignatures().CreateSignature();
+    signature->Prepare(256, 256, 0);
+    signature->Sign(MakeSigner(u"CN=Ada"));
+    const StreamPtr file = SaveAgain(*package);
+    EXPECT_EQ(GetFirstStatus(*Load(file)), SignatureStatus::Valid);
+    for (const char* name : names)
+        EXPECT_EQ(GetFirstStatus(*LoadWithChange(file, Replacing(name, "was", "is"))), SignatureStatus::Invalid)
+            << name;
+    EXPECT_EQ(GetFirstStatus(*LoadWithChange(file, Replacing("More.dict", "b.png", "a.png"))),
+              SignatureStatus::Invalid);
+}
+
+TEST(XPSSignatures, OthersSignPagesInTheirCanonicalForm)
+{
+    const auto package = MakePackage({"<Path Data='M0,0 H9'/>"});
+    const ISmartPtr<ISignature> signature = package->GetSignatures().CreateSignature();
+    signature->Prepare(256, 256, 0);
+    signature->Sign(MakeSigner(u"CN=Ada"));
+    OPC::Package& parts = package->GetOPCPackage();
+    const auto part = static_cast<CSignature&>(*signature).GetPart();
+    XML::Node& root = *part->GetXmlDocument()->GetRoot();
+    const auto set_digest = [](XML::Node& reference, const std::string& digest) {
+        XML::Node& value = *reference.FindChild(u"DigestValue");
+        value.ClearChildren();
+        value.AppendText(FromUtf8(EncodeBase64(digest)));
+    };
+    const auto verify = [&](std::u16string_view method) {
+        XML::Node* page = root.FindByPath(u"Object/Manifest")->GetFirstChild();
+        while (!page->GetAttributeValue(u"URI").starts_with(u"/D/Pages/1.fpage")) page = page->GetNextSibling();
+        if (XML::Node* old = page->FindChild(u"Transforms")) page->RemoveChild(*old);
+        page->InsertChild(nullptr, u"Transforms")->AddChild(u"Transform")->SetAttribute(u"Algorithm", method);
+        const std::string form = Canonicalize(*ReadExactly(*parts.GetPart("D/Pages/1.fpage"))->GetRoot());
+        set_digest(*page, Encoders::Digest<Encoders::CEncoderSHA>(form, 256));
+        const std::string object = Canonicalize(*CSignatureMarkup(*part).GetPackageObject());
+        set_digest(*root.FindByPath(u"SignedInfo/Reference"), Encoders::Digest<Encoders::CEncoderSHA>(object, 256));
+        parts.FlushParts();
+        return VerifySignedParts(*package, CSignatureMarkup(*part));
+    };
+    EXPECT_TRUE(verify(SignatureUri::Canonical));
+    EXPECT_TRUE(verify(SignatureUri::CanonicalWithComments));
+    EXPECT_FALSE(verify(u"http://www.w3.org/2000/09/xmldsig#base64"));
 }
 
 TEST(XPSSignatures, LeaveNothingBehind)
