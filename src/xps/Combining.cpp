@@ -103,7 +103,7 @@ ISmartPtr<ICombiner> CViewableXPS::CreateCombinerToXPS(IBaseDocument& target, st
 std::shared_ptr<CPageCloner> CDocument::ShareCloner(std::uint32_t options)
 {
     std::shared_ptr<CPageCloner> cloner = cloner_.lock();
-    if (!cloner) cloner_ = cloner = std::make_shared<CPageCloner>(*this, options);
+    if (!cloner || cloner->GetOptions() != options) cloner_ = cloner = std::make_shared<CPageCloner>(*this, options);
     return cloner;
 }
 

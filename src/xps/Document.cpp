@@ -4,6 +4,7 @@
 #include "platform/graphics/FrameChain.h"
 #include "xps/Package.h"
 #include "xps/notes/Annots.h"
+#include "xps/package/Elements.h"
 
 namespace QV::XPS {
 
@@ -73,6 +74,12 @@ XML::Node& CDocument::GetPageContentNode(std::uint32_t index) const
     return *pages_[index].reference;
 }
 
+bool CDocument::HasPagePart(std::string_view part_name) const
+{
+    return std::any_of(pages_.begin(), pages_.end(),
+                       [&](const SEntry& entry) { return IsSamePart(entry.page->GetPartName(), part_name); });
+}
+
 std::int32_t CDocument::GetPageIndex(const IPageEx& page) const
 {
     const auto found =
@@ -103,7 +110,8 @@ ISmartPtr<CPage> CDocument::InsertReference(const std::string& part_name, std::u
 {
     // Notes name their pages by number: they have to know them before these change.
     GetOwner().GetNotes();
-    XML::Node* reference = GetRoot().InsertChild(index ? pages_[index - 1].reference : nullptr, u"PageContent");
+    XML::Node* reference =
+        GetRoot().InsertChild(index ? pages_[index - 1].reference : nullptr, GetNameIn(GetRoot(), u"PageContent"));
     reference->SetAttribute(u"Source", MakeRelativePath(part_name, GetFolder(part_->GetName())));
     const ISmartPtr<CPage> page = MakeRef<CPage>(*this, part_name);
     pages_.insert(pages_.begin() + index, {page, reference});
@@ -123,10 +131,12 @@ void CDocument::MovePage(std::uint32_t from, std::uint32_t to)
     GetEvents().FirePageEvent(DocEvent::PageMoved, entry.page.Get());
 }
 
-void CDocument::DeletePart(const SEntry& entry)
+void CDocument::RemoveEntry(const SEntry& entry)
 {
     OPC::Package& parts = GetOwner().GetOPCPackage();
-    if (parts.PartExists(entry.page->GetPartName())) parts.DeletePart(entry.page->GetPartName());
+    const std::string& name = entry.page->GetPartName();
+    // Some documents show one page twice.
+    if (!GetOwner().GetDocuments().HasPagePart(name) && parts.PartExists(name)) parts.DeletePart(name);
     used_pages_.remove(entry.page.Get());
     if (names_) names_->ForgetPage(*entry.page);
     GetOwner().GetNotes().ForgetPage(*entry.page);
@@ -142,14 +152,16 @@ void CDocument::RemovePage(std::uint32_t index)
     // Whoever heard of it may have done it.
     const std::int32_t place = GetPageIndex(*entry.page);
     if (place < 0) return;
-    DeletePart(entry);
+    // Notes name their pages by number: they have to know them before these change.
+    GetOwner().GetNotes();
     pages_.erase(pages_.begin() + place);
+    RemoveEntry(entry);
 }
 
 void CDocument::Reset()
 {
-    for (const SEntry& entry : pages_) DeletePart(entry);
-    pages_.clear();
+    GetOwner().GetNotes();
+    for (const SEntry& entry : std::exchange(pages_, {})) RemoveEntry(entry);
 }
 
 // What leads to pages
@@ -260,7 +272,7 @@ void CDocument::CheckPages() const
 
 void CDocument::ConvertFormat(Format format)
 {
-    GetRoot().SetAttribute(u"xmlns", GetNamespace(format, Word::Markup));
+    ConvertRoot(GetRoot(), format);
     if (const ISmartPtr<OPC::RelsPart> relationships = part_->GetRelsPart(false))
         for (const Word word :
              {Word::PrintTicket, Word::RestrictedFont, Word::DocumentStructure, Word::SignatureDefinitions})

@@ -68,6 +68,7 @@ public:
     /// Null also for one that can't be read.
     CDocStructure* FindStructure();
     const ISmartPtr<CPage>& GetOwnPage(std::uint32_t index) const;
+    bool HasPagePart(std::string_view part_name) const;
     /// The element that stands for a page in the list.
     XML::Node& GetPageContentNode(std::uint32_t index) const;
     /// One for all who copy pages here at the same time: links may lead from what one copies to what another does.
@@ -91,7 +92,8 @@ private:
     };
 
     XML::Node& GetRoot() const { return *part_->GetXmlDocument()->GetRoot(); }
-    void DeletePart(const SEntry& entry);
+    /// Of a page that isn't listed any more.
+    void RemoveEntry(const SEntry& entry);
 
     CPackage* package_;
     ISmartPtr<OPC::XmlPart> part_;

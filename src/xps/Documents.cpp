@@ -4,6 +4,7 @@
 #include "xps/Document.h"
 #include "xps/Package.h"
 #include "xps/notes/Annots.h"
+#include "xps/package/Elements.h"
 
 namespace QV::XPS {
 
@@ -17,12 +18,19 @@ CDocuments::CDocuments(CPackage& package, const ISmartPtr<OPC::XmlPart>& part) :
     }
     for (XML::Node* child = GetRoot().GetFirstChild(); child; child = child->GetNextSibling()) {
         if (child->GetType() != XML::NodeType::Element) continue;
-        const std::string name =
-            package.GetOwnResources().ResolvePartName(GetFolder(part->GetName()), child->GetAttributeValue(u"Source"));
+        const std::string name = GetSource(*child);
+        // The same one again would share its pages with the first.
+        if (FindDocument(name)) continue;
         const ISmartPtr<OPC::XmlPart> list = package.GetOPCPackage().OpenXmlPart(name);
         if (!list) ThrowError(Error::InvalidFormat);
         documents_.push_back({MakeRef<CDocument>(package, list), child});
     }
+}
+
+std::string CDocuments::GetSource(const XML::Node& reference) const
+{
+    return package_.GetOwnResources().ResolvePartName(GetFolder(part_->GetName()),
+                                                      reference.GetAttributeValue(u"Source"));
 }
 
 CDocuments::~CDocuments()
@@ -53,7 +61,7 @@ ISmartPtr<IDocumentEx> CDocuments::AddDocument()
     const ISmartPtr<OPC::XmlPart> list = parts.CreateXmlPart(name);
     parts.SetPartType(name, ContentType::Document);
     const ISmartPtr<CDocument> document = MakeRef<CDocument>(package_, list);
-    XML::Node* reference = GetRoot().AddChild(u"DocumentReference");
+    XML::Node* reference = GetRoot().AddChild(GetNameIn(GetRoot(), u"DocumentReference"));
     reference->SetAttribute(u"Source", MakeRelativePath(name, GetFolder(part_->GetName())));
     documents_.push_back({document, reference});
     package_.FireDocEvent(PackageEvent::DocumentAdded);
@@ -74,8 +82,12 @@ void CDocuments::RemoveDocument(std::uint32_t index)
 {
     const ISmartPtr<CDocument> document = GetOwnDocument(index);
     document->Reset();
+    // It may be listed twice.
+    for (XML::Node *child = GetRoot().GetFirstChild(), *next; child; child = next) {
+        next = child->GetNextSibling();
+        if (IsSamePart(GetSource(*child), document->GetPartName())) GetRoot().RemoveChild(*child);
+    }
     package_.GetOPCPackage().DeletePart(document->GetPartName());
-    GetRoot().RemoveChild(*documents_[index].reference);
     documents_.erase(documents_.begin() + index);
     document->Detach();
     package_.FireDocEvent(PackageEvent::DocumentRemoved);
@@ -83,18 +95,20 @@ void CDocuments::RemoveDocument(std::uint32_t index)
 
 ISmartPtr<IDocumentEx> CDocuments::FindDocument(std::string_view part_name) const
 {
-    const ZIP::NameOrder before;
-    part_name = DropSlash(part_name);
-    for (const SEntry& entry : documents_) {
-        const std::string& name = entry.document->GetPartName();
-        if (!before(name, part_name) && !before(part_name, name)) return entry.document;
-    }
+    for (const SEntry& entry : documents_)
+        if (IsSamePart(entry.document->GetPartName(), DropSlash(part_name))) return entry.document;
     return nullptr;
+}
+
+bool CDocuments::HasPagePart(std::string_view part_name) const
+{
+    return std::any_of(documents_.begin(), documents_.end(),
+                       [&](const SEntry& entry) { return entry.document->HasPagePart(part_name); });
 }
 
 void CDocuments::ConvertFormat(Format format)
 {
-    GetRoot().SetAttribute(u"xmlns", GetNamespace(format, Word::Markup));
+    ConvertRoot(GetRoot(), format);
     if (const ISmartPtr<OPC::RelsPart> relationships = part_->GetRelsPart(false))
         relationships->ReplaceType(GetOtherNamespace(format, Word::PrintTicket),
                                    GetNamespace(format, Word::PrintTicket));

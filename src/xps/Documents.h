@@ -27,6 +27,8 @@ public:
 
     const ISmartPtr<OPC::XmlPart>& GetPart() const { return part_; }
     const ISmartPtr<CDocument>& GetOwnDocument(std::uint32_t index) const;
+    /// Whether any document lists it as a page.
+    bool HasPagePart(std::string_view part_name) const;
     void ConvertFormat(Format format);
 
 private:
@@ -35,6 +37,8 @@ private:
         XML::Node* reference;
     };
 
+    /// The part that an entry of the list names.
+    std::string GetSource(const XML::Node& reference) const;
     XML::Node& GetRoot() const { return *part_->GetXmlDocument()->GetRoot(); }
 
     CPackage& package_;

@@ -73,21 +73,28 @@ ISmartPtr<Content::IRichContentEx> CViewableXPS::GetPageContent(std::uint32_t pa
     return shown->GetRichContent();
 }
 
+/// Null for a dead link, which must not hide one below it.
+static ISmartPtr<Viewer::IHotSpot> MakeHotSpot(ILinkEx& link)
+{
+    if (!link.GetExternalUri().empty())
+        return MakeRef<Viewer::CHotSpotExtLink>(link.GetExternalUri(), link.GetRect(), &link);
+    qv_point place;
+    const std::int32_t target = link.GetDestination(place);
+    if (target < 0) return nullptr;
+    const auto spot = MakeRef<Viewer::CHotSpotLocalLink>(SBookmark{std::uint32_t(target), place}, link.GetTargetName(),
+                                                         link.GetRect(), &link);
+    spot->SetSource(link.GetSource());
+    return spot;
+}
+
 ISmartPtr<Viewer::IHotSpot> CViewableXPS::GetHotSpots(const qv_point& point, std::uint32_t page,
                                                       Viewer::IHotSpot* previous)
 {
     const auto* found_last = previous ? dynamic_cast<const ILinkEx*>(previous->GetOwner()) : nullptr;
-    const ISmartPtr<ILinkEx> link = document_->GetOwnPage(page)->GetLinks().FindLinkAt(point, found_last);
-    if (!link) return nullptr;
-    if (!link->IsInternal())
-        return MakeRef<Viewer::CHotSpotExtLink>(link->GetExternalUri(), link->GetRect(), link.Get());
-    qv_point place;
-    const std::int32_t target = link->GetDestination(place);
-    if (target < 0) return nullptr;
-    const auto spot = MakeRef<Viewer::CHotSpotLocalLink>(SBookmark{std::uint32_t(target), place}, link->GetTargetName(),
-                                                         link->GetRect(), link.Get());
-    spot->SetSource(link->GetSource());
-    return spot;
+    ILinksEx& links = document_->GetOwnPage(page)->GetLinks();
+    for (auto link = links.FindLinkAt(point, found_last); link; link = links.FindLinkAt(point, link.Get()))
+        if (ISmartPtr<Viewer::IHotSpot> spot = MakeHotSpot(*link)) return spot;
+    return nullptr;
 }
 
 void CViewableXPS::ReleasePage(std::uint32_t page)

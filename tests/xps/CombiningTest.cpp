@@ -70,6 +70,21 @@ TEST(XPSCombining, DocumentsAreJoinedThoughTheirPartsHaveTheSameNames)
     EXPECT_EQ(blue->ResolveTargetPage(), 3);
 }
 
+TEST(XPSCombining, EachSourceHasItsOwnOptions)
+{
+    const std::string link = "<Path Data='M0,0 H50 V50 H0 Z' Fill='#00FF00' FixedPage.NavigateUri='#1'/>";
+    const auto one = MakePackage({link}), other = MakePackage({link}), target = MakePackage({""});
+    CDocument& document = *target->GetDocuments().GetOwnDocument(0);
+    const auto without = one->CreateViewable()->CreateCombinerToXPS(document, 0);
+    const auto with = other->CreateViewable()->CreateCombinerToXPS(document, CombineFlag::Links);
+    without->AddPage(0, 1, 0);
+    with->AddPage(0, 2, 0);
+    without->Finish();
+    with->Finish();
+    EXPECT_EQ(GetPage(*target, 1)->GetLinks().GetCount(), 0u);
+    EXPECT_EQ(GetPage(*target, 2)->GetLinks().GetLink(0)->GetPageIndex(), 2);
+}
+
 TEST(XPSCombining, PicturesKeepTheirSizeOnPaper)
 {
     Graphics::CFrameChain frames;

@@ -173,6 +173,61 @@ TEST(XPSPackage, LinksComeAndGoWithoutATrace)
     EXPECT_EQ(drop_blanks(ReadWholeStream(*data)), drop_blanks(before));
 }
 
+TEST(XPSPackage, PlacesStayWhenTheirLinksGo)
+{
+    const auto package = MakePackage(
+        {"<Path Name='here' FixedPage.NavigateUri='#1' Data='M20,30 H40 V50 Z' Fill='#00000000'/>"}, {}, {"here"});
+    GetPage(*package, 0)->GetLinks().RemoveLink(0);
+    const auto again = Load(Save(*package));
+    EXPECT_EQ(GetPage(*again, 0)->GetLinks().GetCount(), 0u);
+    qv_point place;
+    GetFirst(*again)->GetNamedDestinations().GetTarget(u"here", place);
+    EXPECT_EQ(place, qv_point(20, 30));
+}
+
+TEST(XPSPackage, DeadLinksHideNoOthers)
+{
+    const std::string area = "<Path Data='M0,0 H50 V50 H0 Z' Fill='#00000000' FixedPage.NavigateUri='";
+    const auto package = MakePackage({area + "#2'/>" + area + "#gone'/>" + area + "'/>", ""});
+    const ISmartPtr<Viewer::IHotSpot> found = package->CreateViewable()->GetHotSpots({20, 20}, 0, nullptr);
+    ASSERT_TRUE(found);
+    EXPECT_EQ(found->GetHotSpotType(), Viewer::HotSpotType::Local);
+}
+
+TEST(XPSPackage, APageThatIsListedTwiceMayGoOnce)
+{
+    const auto package = MakePackage({"", ""});
+    GetFirst(*package)->GetPage(0)->SetSize({20.7, 30});
+    EXPECT_EQ(GetFirst(*package)->GetPage(0)->GetWidth(), 20);
+    const auto twice = [&] {
+        const StreamPtr file = Save(*package);
+        OPC::Package parts;
+        parts.Load(file);
+        parts.GetXmlPart("D/Doc.fdoc")
+            ->GetXmlDocument()
+            ->GetRoot()
+            ->AddChild(u"PageContent")
+            ->SetAttribute(u"Source", u"pages/1.fpage");
+        StreamPtr changed = CreateMemoryStream();
+        parts.Save(changed);
+        changed->Rewind();
+        return Load(changed);
+    }();
+    GetFirst(*twice)->RemovePage(0);
+    EXPECT_EQ(ListWidths(*GetFirst(*Load(Save(*twice)))), "100 20 ");
+    GetFirst(*twice)->RemovePage(1);
+    EXPECT_FALSE(twice->GetOPCPackage().PartExists("D/Pages/1.fpage"));
+
+    // So may a whole document be, which shows once.
+    const auto list = twice->GetOPCPackage().GetXmlPart("Seq.fdseq");
+    list->GetXmlDocument()->GetRoot()->AddChild(u"DocumentReference")->SetAttribute(u"Source", u"/D/Doc.fdoc");
+    const auto again = Load(Save(*twice));
+    EXPECT_EQ(again->GetPageCount(), 1u);
+    again->GetDocumentSequence().AddDocument();
+    again->GetDocumentSequence().RemoveDocument(0);
+    EXPECT_EQ(Load(Save(*again))->GetPageCount(), 0u);
+}
+
 TEST(XPSPackage, OutlinesAreTreesWhateverLevelsTheyHave)
 {
     const auto package =

@@ -17,8 +17,7 @@ void PlaceGlyphs(const GlyphRun& run, const qv_point& origin,
     if (!run.face) return;
     const double unit = run.em_size / run.face->GetMetrics().units_per_em;
     const double direction = run.bidi_level & 1 ? -1 : 1;
-    const bool is_oblique = run.face->GetSimulations() & SimulatedOblique && !run.is_sideways;
-    const double shear = is_oblique ? run.em_size * ObliqueShear : 0;
+    const double shear = run.face->GetSimulations() & SimulatedOblique ? run.em_size * ObliqueShear : 0;
     double pen = origin.x;
     for (std::size_t index = 0; index < run.glyphs.size(); ++index) {
         const std::uint16_t glyph = run.glyphs[index];
@@ -32,8 +31,9 @@ void PlaceGlyphs(const GlyphRun& run, const qv_point& origin,
             y -= run.offsets[index].up;
         }
         if (run.is_sideways)
-            // Turned about the middle of its upper edge, where vertical writing begins it.
-            use(glyph, {0, -run.em_size, -run.em_size, 0, x + metrics.vertical_origin * unit,
+            // Turned about the middle of its upper edge, where vertical writing begins it. It leans before it is
+            // turned.
+            use(glyph, {0, -run.em_size, -run.em_size, -shear, x + metrics.vertical_origin * unit,
                         y + metrics.advance_width * unit / 2});
         else
             use(glyph, {run.em_size, 0, shear, -run.em_size, x, y});

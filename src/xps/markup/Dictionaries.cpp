@@ -1,6 +1,7 @@
 #include "xps/markup/Dictionaries.h"
 
 #include "xps/Values.h"
+#include "xps/package/Elements.h"
 
 namespace QV::XPS {
 
@@ -19,12 +20,20 @@ XML::Node* FindPropertyElement(const XML::Node& element, std::u16string_view pro
     return nullptr;
 }
 
+/// "x:Key", whatever its prefix.
+static std::u16string_view GetKey(const XML::Node& resource)
+{
+    for (const XML::Attribute* item = resource.GetFirstAttribute(); item; item = item->GetNextAttribute())
+        if (item->GetLocalName() == u"Key") return item->GetValue();
+    return {};
+}
+
 CResourceMap::CResourceMap(SMarkup dictionary, const ISmartPtr<CResourceMap>& part)
     : folder_(dictionary.folder),
       part_(part)
 {
     for (XML::Node* child = dictionary.node->GetFirstChild(); child; child = child->GetNextSibling())
-        if (const std::u16string_view key = child->GetAttributeValue(u"x:Key"); !key.empty()) entries_[key] = child;
+        if (const std::u16string_view key = GetKey(*child); !key.empty()) entries_[key] = child;
 }
 
 SMarkup CResourceMap::Find(std::u16string_view key) const
@@ -47,6 +56,13 @@ void CResourceStack::Push(SMarkup dictionary)
     const std::u16string_view source = dictionary.Get(u"Source");
     const ISmartPtr<CResourceMap> part = source.empty() ? nullptr : FindPart(ResolvePath(dictionary, source));
     maps_.push_back(MakeRef<CResourceMap>(dictionary, part));
+}
+
+void CResourceStack::PushOwn(SMarkup element)
+{
+    const XML::Node* resources = FindPropertyElement(*element.node, u"Resources");
+    if (XML::Node* dictionary = resources ? FindElement(*resources, u"ResourceDictionary") : nullptr)
+        Push({dictionary, element.folder});
 }
 
 SMarkup CResourceStack::Find(std::u16string_view key) const

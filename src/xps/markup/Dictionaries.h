@@ -48,6 +48,8 @@ public:
 
     CResources& GetResources() const { return *resources_; }
     void Push(SMarkup dictionary);
+    /// What a page or canvas defines for all that lies in it; many have nothing.
+    void PushOwn(SMarkup element);
     void Pop() { maps_.pop_back(); }
     std::size_t GetDepth() const { return maps_.size(); }
 

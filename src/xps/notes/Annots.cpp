@@ -20,9 +20,14 @@ CAnnots::CAnnots(CPackage& package) : package_(package)
     for (XML::Node* child = root ? root->GetFirstChild() : nullptr; child; child = child->GetNextSibling()) {
         if (child->GetType() != XML::NodeType::Element) continue;
         const CNoteMarkup markup(part_, *child);
-        // Those that nobody knows, or whose page is gone, stay in the file as they are.
-        if (!markup.GetKind() || markup.GetPageNumber() >= package.GetPageCount()) continue;
-        notes_.push_back(MakeNote(markup.GetKind(), GetPage(markup.GetPageNumber()), markup));
+        const std::uint32_t kind = markup.GetKind();
+        const auto page = markup.GetPageNumber();
+        // Those whose page is gone stay in the file as they are.
+        if (page.value_or(0) >= package.GetPageCount()) continue;
+        if (kind)
+            notes_.push_back(MakeNote(kind, GetPage(page.value_or(0)), markup));
+        else if (page)
+            foreign_notes_.push_back({GetPage(*page), markup});
     }
 }
 
@@ -158,12 +163,18 @@ void CAnnots::RemoveAnnotation(IAnnot& annotation)
 
 void CAnnots::RemovePageAnnotations(std::uint32_t page)
 {
-    ForgetPage(*GetPage(page));
+    const ISmartPtr<CPage> cleared = GetPage(page);
+    RemoveAllThat([&](const SNote& note) { return note.base->GetOwnPage().Get() == cleared.Get(); });
 }
 
 void CAnnots::ForgetPage(const CPage& page)
 {
     RemoveAllThat([&](const SNote& note) { return note.base->GetOwnPage().Get() == &page; });
+    std::erase_if(foreign_notes_, [&](const SForeignNote& note) {
+        if (note.page.Get() != &page) return false;
+        note.markup.GetElement().GetParent()->RemoveChild(note.markup.GetElement());
+        return true;
+    });
     if (text_page_ == &page) text_page_ = nullptr;
 }
 
@@ -177,14 +188,16 @@ void CAnnots::UpdatePageNumbers()
     std::map<const CPage*, std::uint32_t> numbers;
     std::uint32_t number = 0;
     const CDocuments& documents = package_.GetDocuments();
-    for (std::uint32_t index = 0; !notes_.empty() && index < documents.GetDocumentCount(); ++index) {
+    for (std::uint32_t index = 0; part_ && index < documents.GetDocumentCount(); ++index) {
         const CDocument& document = *documents.GetOwnDocument(index);
         for (std::uint32_t page = 0; page < document.GetPageCount(); ++page)
             numbers[document.GetOwnPage(page).Get()] = number++;
     }
-    for (const SNote& note : notes_)
-        if (const auto found = numbers.find(note.base->GetOwnPage().Get()); found != numbers.end())
-            note.base->GetMarkup().SetPageNumber(found->second);
+    const auto update = [&](const CPage* page, CNoteMarkup& markup) {
+        if (const auto found = numbers.find(page); found != numbers.end()) markup.SetPageNumber(found->second);
+    };
+    for (const SNote& note : notes_) update(note.base->GetOwnPage().Get(), note.base->GetMarkup());
+    for (SForeignNote& note : foreign_notes_) update(note.page.Get(), note.markup);
 }
 
 } // namespace QV::XPS

@@ -4,6 +4,8 @@
 #include "platform/text/SelectionIndexes.h"
 #include "xps/notes/Notes.h"
 
+#include <list>
+
 namespace QV::XPS {
 
 class CPackage;
@@ -28,6 +30,7 @@ public:
     // For those who stand in the library.
 
     std::vector<ISmartPtr<IAnnot>> ListOnPage(const CPage& page) const;
+    /// It is removed with all that belongs to it.
     void ForgetPage(const CPage& page);
     /// Pages may have come and gone: notes name theirs by its number.
     void UpdatePageNumbers();
@@ -38,6 +41,11 @@ private:
     struct SNote {
         ISmartPtr<IAnnot> annotation;
         CNoteBase* base = nullptr;
+    };
+    /// Of a kind that only other programs know.
+    struct SForeignNote {
+        ISmartPtr<CPage> page;
+        CNoteMarkup markup;
     };
     ISmartPtr<CPage> GetPage(std::uint32_t index) const;
     template<class Fits>
@@ -51,6 +59,7 @@ private:
     /// Null until there is a note.
     ISmartPtr<OPC::XmlPart> part_;
     std::vector<SNote> notes_;
+    std::list<SForeignNote> foreign_notes_;
     const CPage* text_page_ = nullptr;
     std::uint64_t text_change_ = 0;
     Graphics::CSelectionIndexes text_;

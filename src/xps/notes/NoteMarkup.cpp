@@ -87,10 +87,10 @@ XML::Node& CNoteMarkup::MakeLocator(std::u16string_view name)
     return Make(Make(resource, u"ContentLocator"), name, NoteUri::Base);
 }
 
-std::uint32_t CNoteMarkup::GetPageNumber() const
+std::optional<std::uint32_t> CNoteMarkup::GetPageNumber() const
 {
     const XML::Node* item = Find(FindLocator(u"PageNumber"), u"Item");
-    return item ? std::uint32_t(item->GetAttributeInt(u"Value")) : 0;
+    return item ? std::optional(std::uint32_t(item->GetAttributeInt(u"Value"))) : std::nullopt;
 }
 
 void CNoteMarkup::SetPageNumber(std::uint32_t page)

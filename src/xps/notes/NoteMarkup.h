@@ -25,7 +25,8 @@ public:
     std::u16string GetText(std::u16string_view attribute) const;
     void SetText(std::u16string_view attribute, std::u16string_view text);
 
-    std::uint32_t GetPageNumber() const;
+    /// Nothing for a note that belongs to no page.
+    std::optional<std::uint32_t> GetPageNumber() const;
     void SetPageNumber(std::uint32_t page);
     /// Where each marked run of text begins and ends.
     struct SSegment {

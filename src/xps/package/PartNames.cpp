@@ -1,11 +1,19 @@
 #include "xps/package/PartNames.h"
 
+#include "base/Ascii.h"
 #include "base/Unicode.h"
 #include "codecs/packages/OpcRelationships.h"
 #include "platform/Log.h"
 #include "platform/xml/XmlFunctions.h"
 
 namespace QV::XPS {
+
+bool IsSamePart(std::string_view one, std::string_view other)
+{
+    // Names of pages differ at their ends.
+    return std::equal(one.rbegin(), one.rend(), other.rbegin(), other.rend(),
+                      [](char left, char right) { return Ascii::ToLower(left) == Ascii::ToLower(right); });
+}
 
 std::u16string AddSlash(std::string_view name)
 {
@@ -60,20 +68,34 @@ void RelativizeAttribute(XML::Node& element, std::u16string_view attribute, std:
     if (value.starts_with(u'/')) element.SetAttribute(attribute, MakeRelativePath(ToUtf8(value), folder));
 }
 
+/// Namespaces may be declared anywhere, and with any prefix.
+static void ConvertDeclarations(XML::Node& element, Format format)
+{
+    for (const XML::Attribute* item = element.GetFirstAttribute(); item; item = item->GetNextAttribute())
+        for (const Word word : {Word::Markup, Word::ResourceKey})
+            if (item->GetName().starts_with(u"xmlns") && item->GetValue() == GetOtherNamespace(format, word))
+                element.SetAttribute(std::u16string(item->GetName()), GetNamespace(format, word));
+}
+
+void ConvertRoot(XML::Node& root, Format format)
+{
+    if (!root.HasPrefix()) root.SetAttribute(u"xmlns", GetNamespace(format, Word::Markup));
+    ConvertDeclarations(root, format);
+}
+
 void FixupMarkupForFormat(XML::Node& element, std::string_view folder, Format format)
 {
     for (XML::Node* node = XML::GetNextNode(element, &element); node; node = XML::GetNextNode(*node, &element)) {
-        const std::u16string_view name = node->GetName();
+        const std::u16string_view name = node->GetLocalName();
         if (format == Format::OpenXPS && name == u"ImageBrush") RelativizeAttribute(*node, u"ImageSource", folder);
         if (format == Format::OpenXPS && name == u"Glyphs") RelativizeAttribute(*node, u"FontUri", folder);
-        if (node->FindAttribute(u"xmlns:x")) node->SetAttribute(u"xmlns:x", GetNamespace(format, Word::ResourceKey));
+        ConvertDeclarations(*node, format);
     }
 }
 
 void ConvertMarkup(XML::Node& root, std::string_view folder, Format format)
 {
-    root.SetAttribute(u"xmlns", GetNamespace(format, Word::Markup));
-    if (root.FindAttribute(u"xmlns:x")) root.SetAttribute(u"xmlns:x", GetNamespace(format, Word::ResourceKey));
+    ConvertRoot(root, format);
     FixupMarkupForFormat(root, folder, format);
 }
 

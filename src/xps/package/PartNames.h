@@ -15,6 +15,8 @@ inline std::string_view DropSlash(std::string_view name)
 {
     return name.starts_with('/') ? name.substr(1) : name;
 }
+/// The case of letters doesn't count.
+bool IsSamePart(std::string_view one, std::string_view other);
 /// As markup names a part from everywhere.
 std::u16string AddSlash(std::string_view name);
 /// Of the part that lies there; empty at the root.
@@ -35,6 +37,8 @@ bool IsPartReferred(OPC::Package& parts, std::string_view part_name);
 
 /// Makes a name relative that counts from the root.
 void RelativizeAttribute(XML::Node& element, std::u16string_view attribute, std::string_view folder);
+/// Says in which family of the format the elements of a part are.
+void ConvertRoot(XML::Node& root, Format format);
 /// Mends what the two families write otherwise, in all that lies below an element of a part in that folder.
 void FixupMarkupForFormat(XML::Node& element, std::string_view folder, Format format);
 /// The same for the root of a page or dictionary, with all that it holds.

@@ -145,12 +145,14 @@ ISmartPtr<IBitmapDataEx> CResources::GetPixels(std::string_view name, std::strin
 {
     SPixels& pixels = pixels_[std::string(DropSlash(name)).append("\n").append(DropSlash(profile))];
     pixels.last_use = ++pixel_uses_;
-    if (pixels.bitmap) return pixels.bitmap;
+    // A damaged picture isn't read again for each of its hundred strips.
+    if (pixels.bitmap || pixels.is_damaged) return pixels.bitmap;
     const ISmartPtr<CXPSImage> image = FindImage(name);
     if (!image) return nullptr;
     const ISmartPtr<CColorTransformer> colors = profile.empty() ? nullptr : GetColorTransformer(profile);
     pixels.bitmap = image->Decode(colors.Get());
-    if (!pixels.bitmap) return nullptr;
+    pixels.is_damaged = !pixels.bitmap;
+    if (pixels.is_damaged) return nullptr;
     pixels.bytes =
         Graphics::GetStride(pixels.bitmap->GetWidth(), pixels.bitmap->GetPixelFormat()) * pixels.bitmap->GetHeight();
     const ISmartPtr<IBitmapDataEx> answer = pixels.bitmap;

@@ -77,6 +77,7 @@ private:
     using ByName = std::map<std::string, T, ZIP::NameOrder>;
     struct SPixels {
         ISmartPtr<Graphics::IBitmapDataEx> bitmap;
+        bool is_damaged = false;
         std::uint64_t bytes = 0;
         std::uint64_t last_use = 0;
     };

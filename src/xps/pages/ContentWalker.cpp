@@ -69,9 +69,7 @@ void CContentWalker::Visit(SMarkup element)
 void CContentWalker::Enter(SMarkup container, bool is_canvas)
 {
     const std::size_t dictionaries = scope_.GetDepth();
-    if (XML::Node* resources = FindPropertyElement(*container.node, u"Resources"))
-        if (XML::Node* dictionary = resources->FindChild(u"ResourceDictionary"))
-            scope_.Push({dictionary, container.folder});
+    scope_.PushOwn(container);
     levels_.push_back({container.node->GetFirstChild(), container.folder, transform_, dictionaries, is_canvas});
     canvases_ += is_canvas;
 }

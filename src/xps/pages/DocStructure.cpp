@@ -3,11 +3,14 @@
 #include "xps/Document.h"
 #include "xps/Limits.h"
 #include "xps/Package.h"
+#include "xps/package/Elements.h"
 #include "xps/pages/Links.h"
 
 #include <functional>
 
 namespace QV::XPS {
+
+constexpr std::u16string_view OutlineName = u"DocumentStructure.Outline";
 
 // Entries
 
@@ -160,7 +163,8 @@ ISmartPtr<IOutlineItem> COutlineItem::InsertChild(std::u16string_view descriptio
     if (!structure_) ThrowError(Error::InvalidUse);
     const std::size_t place = before ? FindChild(before) : children_.size();
     const std::int32_t level = GetChildLevel(place);
-    XML::Node& entry = *structure_->GetOutlineElement()->InsertChild(GetElementBefore(place), u"OutlineEntry");
+    XML::Node& outline = *structure_->GetOutlineElement();
+    XML::Node& entry = *outline.InsertChild(GetElementBefore(place), GetNameIn(outline, u"OutlineEntry"));
     entry.SetAttributeInt(u"OutlineLevel", level);
     entry.SetAttribute(u"Description", description);
     const ISmartPtr<COutlineItem> item = MakeRef<COutlineItem>(*structure_, entry, this);
@@ -213,7 +217,7 @@ CDocStructure::~CDocStructure()
 XML::Node* CDocStructure::GetOutlineElement() const
 {
     XML::Node* root = part_->GetXmlDocument()->GetRoot();
-    XML::Node* outline = root ? root->FindChild(u"DocumentStructure.Outline") : nullptr;
+    XML::Node* outline = root ? FindElement(*root, OutlineName) : nullptr;
     return outline ? outline->GetFirstChild() : nullptr;
 }
 
@@ -226,9 +230,9 @@ ISmartPtr<IOutlineItem> CDocStructure::GetOutline(std::u16string_view language)
         if (language.empty()) return nullptr;
         XML::Node* root = part_->GetXmlDocument()->GetRoot();
         if (!root) ThrowError(Error::InvalidUse);
-        XML::Node* outline = root->FindChild(u"DocumentStructure.Outline");
-        if (!outline) outline = root->InsertChild(nullptr, u"DocumentStructure.Outline");
-        element = outline->AddChild(u"DocumentOutline");
+        XML::Node* outline = FindElement(*root, OutlineName);
+        if (!outline) outline = root->InsertChild(nullptr, GetNameIn(*root, OutlineName));
+        element = outline->AddChild(GetNameIn(*root, u"DocumentOutline"));
         element->SetAttribute(u"xml:lang", language);
     }
     outline_ = MakeRef<COutlineItem>(*this, *element, nullptr);

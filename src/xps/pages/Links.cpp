@@ -8,6 +8,7 @@
 #include "xps/markup/Brushes.h"
 #include "xps/markup/Geometries.h"
 #include "xps/markup/Pens.h"
+#include "xps/package/Elements.h"
 #include "xps/pages/ContentWalker.h"
 #include "xps/pages/TextMeasure.h"
 
@@ -39,7 +40,8 @@ public:
     /// Takes a link or name away, with a path that was there only for it.
     void Remove(SMarkup element, std::u16string_view attribute)
     {
-        if (element.node->GetName() == u"Path" && IsInvisible(GetScope(), element))
+        const std::u16string_view other = attribute == LinkAttribute ? NameAttribute : LinkAttribute;
+        if (element.node->GetLocalName() == u"Path" && !element.Has(other) && IsInvisible(GetScope(), element))
             element.node->GetParent()->RemoveChild(*element.node);
         else
             element.node->RemoveAttribute(attribute);
@@ -174,7 +176,8 @@ void CLinks::AddPath(const qv_rect& rect, std::u16string_view attribute, std::u1
     add(u"L ", rect.GetMaxX(), rect.y);
     data.AppendText(u"Z");
     const ISmartPtr<OPC::XmlPart> markup = page_.GetXmlPart();
-    XML::Node& path = *markup->GetXmlDocument()->GetRoot()->AddChild(u"Path");
+    XML::Node& root = *markup->GetXmlDocument()->GetRoot();
+    XML::Node& path = *root.AddChild(GetNameIn(root, u"Path"));
     path.SetAttribute(u"Data", data.GetText());
     path.SetAttribute(u"Fill", u"#00000000");
     path.SetAttribute(attribute, value);

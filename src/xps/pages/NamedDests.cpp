@@ -2,6 +2,7 @@
 
 #include "base/Unicode.h"
 #include "xps/Document.h"
+#include "xps/package/Elements.h"
 #include "xps/pages/Links.h"
 
 namespace QV::XPS {
@@ -11,7 +12,7 @@ constexpr std::u16string_view ListName = u"PageContent.LinkTargets";
 CNamedDests::CNamedDests(CDocument& document) : document_(document)
 {
     for (std::uint32_t index = 0; index < document.GetPageCount(); ++index) {
-        const XML::Node* list = document.GetPageContentNode(index).FindChild(ListName);
+        const XML::Node* list = FindElement(document.GetPageContentNode(index), ListName);
         for (const XML::Node* child = list ? list->GetFirstChild() : nullptr; child; child = child->GetNextSibling())
             if (const std::u16string_view name = child->GetAttributeValue(u"Name"); !name.empty())
                 targets_[std::u16string(name)] = document.GetOwnPage(index).Get();
@@ -69,9 +70,9 @@ void CNamedDests::ForgetPage(const CPage& page)
 void CNamedDests::List(std::u16string_view name, std::uint32_t page)
 {
     XML::Node& entry = document_.GetPageContentNode(page);
-    XML::Node* list = entry.FindChild(ListName);
-    if (!list) list = entry.AddChild(ListName);
-    list->AddChild(u"LinkTarget")->SetAttribute(u"Name", name);
+    XML::Node* list = FindElement(entry, ListName);
+    if (!list) list = entry.AddChild(GetNameIn(entry, ListName));
+    list->AddChild(GetNameIn(entry, u"LinkTarget"))->SetAttribute(u"Name", name);
     targets_[std::u16string(name)] = document_.GetOwnPage(page).Get();
 }
 
@@ -98,7 +99,7 @@ void CNamedDests::RemoveTarget(std::u16string_view name)
     CPage& page = FindPage(name);
     page.GetOwnLinks().RemoveNamedArea(name);
     XML::Node& entry = document_.GetPageContentNode(std::uint32_t(document_.GetPageIndex(page)));
-    XML::Node* list = entry.FindChild(ListName);
+    XML::Node* list = FindElement(entry, ListName);
     for (XML::Node *child = list ? list->GetFirstChild() : nullptr, *next; child; child = next) {
         next = child->GetNextSibling();
         if (child->GetAttributeValue(u"Name") == name) list->RemoveChild(*child);

@@ -119,11 +119,11 @@ void CPage::SetSize(const qv_size& size)
     if (!is_good(size.width) || !is_good(size.height)) ThrowError(Error::InvalidParam);
     const ISmartPtr<OPC::XmlPart> part = GetXmlPart();
     XML::Node& root = *part->GetXmlDocument()->GetRoot();
-    root.SetAttributeInt(u"Width", std::int32_t(size.width));
-    root.SetAttributeInt(u"Height", std::int32_t(size.height));
+    size_ = {std::trunc(size.width), std::trunc(size.height)};
+    root.SetAttributeInt(u"Width", std::int32_t(size_.width));
+    root.SetAttributeInt(u"Height", std::int32_t(size_.height));
     root.RemoveAttribute(u"ContentBox");
     root.RemoveAttribute(u"BleedBox");
-    size_ = size;
     GetOwnDocument().GetEvents().FirePageEvent(DocEvent::PageChanged, this);
 }
 

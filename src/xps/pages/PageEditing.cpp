@@ -4,6 +4,7 @@
 #include "platform/text/TextBuilder.h"
 #include "xps/Document.h"
 #include "xps/Package.h"
+#include "xps/package/Elements.h"
 #include "xps/pages/Links.h"
 
 namespace QV::XPS {
@@ -16,15 +17,27 @@ static std::u16string WriteMatrix(const qv_matrix& matrix)
     return text;
 }
 
-/// Puts a matrix behind those that the children of an element have.
-static void TransformChildren(CResourceStack& scope, SMarkup parent, const qv_matrix& matrix)
+/// What an element shows, with all that readers may choose among.
+static std::vector<XML::Node*> ListContent(const XML::Node& parent)
 {
-    for (XML::Node* child = parent.node->GetFirstChild(); child; child = child->GetNextSibling()) {
-        if (child->GetName() == u"FixedPage.Resources") {
-            if (XML::Node* dictionary = child->FindChild(u"ResourceDictionary"))
-                scope.Push({dictionary, parent.folder});
-            continue;
+    std::vector<XML::Node*> content;
+    std::vector<const XML::Node*> open{&parent};
+    while (!open.empty()) {
+        const XML::Node* container = open.back();
+        open.pop_back();
+        for (XML::Node* child = container->GetFirstChild(); child; child = child->GetNextSibling()) {
+            const std::u16string_view name = child->GetLocalName();
+            if (name == u"AlternateContent" || name == u"Choice" || name == u"Fallback") open.push_back(child);
+            if (name == u"Canvas" || name == u"Path" || name == u"Glyphs") content.push_back(child);
         }
+    }
+    return content;
+}
+
+/// Puts a matrix behind those that the children of an element have.
+static void TransformChildren(const CResourceStack& scope, SMarkup parent, const qv_matrix& matrix)
+{
+    for (XML::Node* child : ListContent(*parent.node)) {
         const qv_matrix own = scope.ReadTransform({child, parent.folder}, u"RenderTransform").value_or(qv_matrix());
         if (XML::Node* property = FindPropertyElement(*child, u"RenderTransform")) child->RemoveChild(*property);
         child->SetAttribute(u"RenderTransform", WriteMatrix(own * matrix));
@@ -34,9 +47,9 @@ static void TransformChildren(CResourceStack& scope, SMarkup parent, const qv_ma
 /// Moves all that the page shows into a canvas.
 static void GatherInCanvas(XML::Node& root, const qv_matrix& matrix, std::u16string_view name)
 {
-    XML::Node* first = root.GetFirstChild();
-    XML::Node* resources = first && first->GetName() == u"FixedPage.Resources" ? first : nullptr;
-    XML::Node* canvas = root.InsertChild(resources, u"Canvas");
+    XML::Node* resources = FindPropertyElement(root, u"Resources");
+    if (resources) root.MoveAfter(nullptr, *resources);
+    XML::Node* canvas = root.InsertChild(resources, GetNameIn(root, u"Canvas"));
     if (!name.empty()) canvas->SetAttribute(u"Name", name);
     canvas->SetAttribute(u"RenderTransform", WriteMatrix(matrix));
     while (XML::Node* next = canvas->GetNextSibling()) {
@@ -52,8 +65,10 @@ void CPage::TransformContent(const qv_matrix& matrix, bool resize, std::optional
     if (canvas_name) {
         GatherInCanvas(root, matrix, *canvas_name);
     } else {
+        const SMarkup page{&root, GetFolder()};
         CResourceStack scope(GetResources());
-        TransformChildren(scope, {&root, GetFolder()}, matrix);
+        scope.PushOwn(page);
+        TransformChildren(scope, page, matrix);
     }
     if (links_) links_->Reload();
     DropObjects();
@@ -82,11 +97,12 @@ void CPage::PlaceImage(std::string_view name, const qv_matrix& matrix)
     const qv_point move = GetArea().GetCenter() - shown.GetCenter();
 
     const ISmartPtr<OPC::XmlPart> markup = GetXmlPart();
-    XML::Node& path = *markup->GetXmlDocument()->GetRoot()->AddChild(u"Path");
+    XML::Node& root = *markup->GetXmlDocument()->GetRoot();
+    XML::Node& path = *root.AddChild(GetNameIn(root, u"Path"));
     path.SetAttribute(u"RenderTransform", WriteMatrix(matrix * qv_matrix::Translation(move.x, move.y)));
     const std::u16string width = FromUtf8(FormatNumber(size.width)), height = FromUtf8(FormatNumber(size.height));
     path.SetAttribute(u"Data", u"M 0,0 L " + width + u",0 " + width + u"," + height + u" 0," + height + u" Z");
-    XML::Node& brush = *path.AddChild(u"Path.Fill")->AddChild(u"ImageBrush");
+    XML::Node& brush = *path.AddChild(GetNameIn(root, u"Path.Fill"))->AddChild(GetNameIn(root, u"ImageBrush"));
     brush.SetAttribute(u"ImageSource", MakeRelativePath(image->GetName(), GetFolder()));
     for (const std::u16string_view box : {u"Viewbox", u"Viewport"}) {
         brush.SetAttribute(box, u"0,0," + width + u"," + height);

@@ -44,12 +44,19 @@ TEST(XPSNotes, FollowTheirPages)
     stroke->InsertPoint(1, {50, 90});
     ink->CommitInk(false);
 
-    // A host that never asks for notes puts a page in front.
+    // A host that never asks for notes puts a page in front. Those that only others know move along.
+    notes.CreateAnnotation(1, NoteKind::Ink)->SetId(u"foreign");
+    package->GetNotes().UpdatePageNumbers();
+    const auto part = package->GetOPCPackage().GetXmlPart("Annotations.xml");
+    part->GetXmlDocument()->GetRoot()->GetLastChild()->SetAttribute(u"Type", u"anb:Voice");
     package = Load(SaveAgain(*package));
     package->GetDocumentSequence().GetDocument(0)->InsertNewPage(0)->SetSize({50, 50});
     package = Load(SaveAgain(*package));
     IAnnots& loaded = package->GetAnnotations();
     ASSERT_EQ(loaded.GetCount(), 3u);
+    const auto saved = package->GetOPCPackage().GetXmlPart("Annotations.xml");
+    XML::Node* const foreign = saved->GetXmlDocument()->GetRoot()->GetLastChild();
+    EXPECT_EQ(CNoteMarkup(saved, *foreign).GetPageNumber(), 2u);
     const auto found = QueryInterface<IStickyNote>(loaded.FindNextOnPage(3, nullptr));
     ASSERT_TRUE(found);
     EXPECT_EQ(found->GetText(), u"σημείωση");

@@ -75,6 +75,12 @@ TEST(XPSRendering, PagesShowWhatTheirMarkupSays)
          "<mc:Choice Requires='v'><Path Data='M0,0 H100 V100 H0 Z' Fill='#FF0000'/></mc:Choice>"
          "<mc:Fallback><Path Data='M0,0 H30 V100 H0 Z' Fill='#0000FF'/></mc:Fallback></mc:AlternateContent>",
          "00F FFF FFF"},
+        // Any prefix will do.
+        {"<p:Canvas xmlns:p='http://schemas.microsoft.com/xps/2005/06'><p:Canvas.Resources><p:ResourceDictionary>"
+         "<p:SolidColorBrush k:Key='blue' xmlns:k='http://schemas.microsoft.com/xps/2005/06/resourcedictionary-key' "
+         "Color='#0000FF'/></p:ResourceDictionary></p:Canvas.Resources>"
+         "<p:Path Data='M0,0 H30 V30 H0 Z' Fill='{StaticResource blue}'/></p:Canvas>",
+         "00F FFF FFF"},
         // A broken element is left out, and what follows is shown.
         {"<Path Data='M0,0 H100 V' Fill='{StaticResource gone}'/><Path Data='M0,0 H30 V30 H0 Z' Fill='#0000FF'/>",
          "00F FFF FFF"},
@@ -83,6 +89,36 @@ TEST(XPSRendering, PagesShowWhatTheirMarkupSays)
         CShownPage page(markup);
         EXPECT_EQ(page.At(15, 15) + " " + page.At(45, 15) + " " + page.At(75, 75), colors) << markup;
     }
+}
+
+TEST(XPSRendering, AllThatAPageShowsIsMoved)
+{
+    const auto package =
+        MakePackage({"<!-- --><mc:AlternateContent "
+                     "xmlns:mc='http://schemas.openxmlformats.org/markup-compatibility/2006'><mc:Fallback>"
+                     "<Path Data='M0,0 H20 V20 H0 Z' Fill='#0000FF'/></mc:Fallback></mc:AlternateContent>"
+                     "<Canvas><Path Data='M0,30 H20 V50 H0 Z' Fill='#FF0000'/></Canvas>"});
+    const ISmartPtr<CPage> page = GetPage(*package, 0);
+    page->TransformContent(qv_matrix::Translation(50, 0), false, std::nullopt);
+    CShownPage shown(*page);
+    EXPECT_EQ(shown.At(10, 10) + shown.At(60, 10) + shown.At(60, 40), "FFF00FF00");
+}
+
+TEST(XPSRendering, SidewaysLettersLeanBeforeTheyAreTurned)
+{
+    const auto package =
+        MakePackage({"<Glyphs FontUri='/F.ttf' FontRenderingEmSize='90' OriginX='5' OriginY='50' UnicodeString='I' "
+                     "Fill='#000000' IsSideways='true' StyleSimulations='ItalicSimulation'/>"});
+    package->GetResources().GetSystemFont(u"Arial", 400, 0, 5, "F.ttf");
+    CShownPage page(*GetPage(*package, 0));
+    const auto find_middle = [&](std::uint32_t x) {
+        std::uint32_t top = 0, bottom = 99;
+        while (top < 99 && page.At(x, top) == "FFF") ++top;
+        while (bottom > top && page.At(x, bottom) == "FFF") --bottom;
+        return (top + bottom) / 2;
+    };
+    // By 20 degrees: the head of the letter lies to the left, and higher than its foot.
+    EXPECT_NEAR(find_middle(70) - find_middle(30), 40 * 0.364, 1.5);
 }
 
 TEST(XPSRendering, PicturesAreCroppedAndPlaced)
