@@ -80,4 +80,11 @@ PDF::IStreamObject* WriteSharedImage(PDF::IDOMService& document, ISharedBitmap& 
     return images[key] = image;
 }
 
+PDF::IStreamObject* FindSharedImage(PDF::IDOMService& document, const ISharedBitmap& picture)
+{
+    const auto& images = document.GetCache<CSharedImages>().images;
+    const auto found = images.find({picture.GetId(), 0, false});
+    return found == images.end() ? nullptr : found->second;
+}
+
 } // namespace QV::Content

@@ -17,6 +17,8 @@ class ISharedBitmap;
 /// answer when there is no picture.
 PDF::IStreamObject* WriteSharedImage(PDF::IDOMService& document, ISharedBitmap& picture, ISharedBitmap* mask,
                                      bool is_stencil = false);
+/// What that made of a picture without a mask; null when nothing shows it.
+PDF::IStreamObject* FindSharedImage(PDF::IDOMService& document, const ISharedBitmap& picture);
 
 /// The same picture with another mask, or none: others may show the first one.
 PDF::IStreamObject* CopyWithMask(PDF::IStreamObject& image, PDF::IXOImage* mask);

@@ -64,7 +64,6 @@ std::u16string_view GetCapName(Drawing::Cap cap)
 
 void WritePaint(XML::Node& element, std::u16string_view property, const SMarkupPaint& paint, const qv_matrix& space)
 {
-    if (!paint.gradient && !paint.visual) return element.SetAttribute(property, FormatColor(paint.color));
     if (paint.color.alpha < 1) element.SetAttribute(u"Opacity", FromUtf8(FormatLength(paint.color.alpha)));
     if (paint.visual)
         element.SetAttribute(property, u"{StaticResource " + paint.visual->key + u"}");

@@ -40,7 +40,7 @@ struct SMarkupPaint {
     qv_matrix visual_place;
 };
 
-/// `space` leads from the element to the page; under a visual that is its place.
+/// For gradients and visuals. `space` leads from the element to the page; under a visual that is its place.
 void WritePaint(XML::Node& element, std::u16string_view property, const SMarkupPaint& paint, const qv_matrix& space);
 /// The picture as large as it is shown, in the element's space or through a matrix.
 void WriteImageBrush(XML::Node& element, std::u16string_view property, const std::u16string& source,

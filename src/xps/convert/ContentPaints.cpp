@@ -15,6 +15,9 @@ CContentToMarkup::PaintKind CContentToMarkup::MakePaint(const ColorState& color,
     if (!color.pattern) {
         if (color.space && color.space->GetFamily() == ColorSpaceFamily::Pattern) return PaintKind::Nothing;
         color.Convert(paint.color.rgb, walker_.GetState().intent);
+        paint.color.profile = parts_.GetProfile(color.source);
+        if (!paint.color.profile.empty())
+            paint.color.components.assign(color.components, color.components + color.count);
         return PaintKind::Markup;
     }
     if (IStreamObject* cell = As<IStreamObject>(color.pattern)) return MakeTiles(*cell, color, paint);
@@ -34,6 +37,48 @@ struct SShading {
     GradientStops stops;
     FunctionNumbers coords;
 };
+
+/// Leaves out stops that lie between their neighbours, as most do that were taken from a function: each time a page is
+/// written there would be more.
+void DropMiddleStops(GradientStops& stops)
+{
+    constexpr float tolerance = 0.4f / 255;
+    if (stops.size() < 3) return;
+    GradientStops kept{stops.front()};
+    // How steeply each colour may rise so that it passes all stops since the last one that is kept.
+    float low[3], high[3];
+    const auto narrow = [&](const GradientColorStop& stop) {
+        const GradientColorStop& from = kept.back();
+        const float way = stop.position - from.position;
+        bool is_on_line = way > 0;
+        for (int part = 0; part < 3 && is_on_line; ++part) {
+            const float rise = stop.rgb[part] - from.rgb[part];
+            is_on_line = rise / way >= low[part] && rise / way <= high[part];
+            low[part] = std::max(low[part], (rise - tolerance) / way);
+            high[part] = std::min(high[part], (rise + tolerance) / way);
+        }
+        return is_on_line;
+    };
+    const auto begin = [&] {
+        std::ranges::fill(low, -std::numeric_limits<float>::infinity());
+        std::ranges::fill(high, std::numeric_limits<float>::infinity());
+    };
+    std::size_t last = 0;
+    const auto keep = [&](std::size_t index) {
+        if (index != last) kept.push_back(stops[index]);
+        last = index;
+        begin();
+    };
+    begin();
+    for (std::size_t index = 1; index < stops.size(); ++index) {
+        if (narrow(stops[index])) continue;
+        keep(index - 1);
+        // Where the colour jumps, two lie in one place.
+        if (!narrow(stops[index])) keep(index);
+    }
+    keep(stops.size() - 1);
+    stops = std::move(kept);
+}
 
 /// Beyond an end that doesn't go on, there is nothing, or the background. Readers paint on where two stops lie in the
 /// same place.
@@ -108,6 +153,7 @@ CContentToMarkup::PaintKind CContentToMarkup::MakeGradient(IDictionary& shading,
     if ((type != 2 && !is_radial) || (is_pattern && shading.GetArray("BBox"))) return gradient_.kind;
     constexpr std::uint32_t steps = 20;
     read.stops = ReadShadingColorStops(shading, *space, state.intent, steps);
+    DropMiddleStops(read.stops);
     if (read.coords.size() < (is_radial ? 6u : 4u) || read.stops.empty() || !matrix.IsInvertible())
         return gradient_.kind = PaintKind::Nothing;
     if (IArray* extend = shading.GetArray("Extend")) {

@@ -96,14 +96,19 @@ void CContentToMarkup::Stroke(const Drawing::Geometry& shape)
                        painter.PaintShape(own, shape, {false, true});
                    });
     if (kind != PaintKind::Markup) return;
-    // The thinnest line that a screen has: markup draws none without a width.
+    // The thinnest line that a screen has: markup draws none without a width. It is as thin in every direction.
     constexpr double thinnest = 1.0 / 3;
-    const double width = state.stroke.width > 0 ? state.stroke.width : thinnest / GetMatrix().GetMaxScale();
+    const bool is_thinnest = !(state.stroke.width > 0);
+    const double width =
+        is_thinnest ? thinnest / std::sqrt(std::fabs(GetMatrix().GetDeterminant())) : state.stroke.width;
     Drawing::StrokeStyle style = PDF::Content::MakeSolidPen(state.stroke);
     if (state.stroke.dashes)
         for (const float dash : *state.stroke.dashes) style.dashes.push_back(dash / width);
     style.dash_offset = state.stroke.phase / width;
-    markup_.Stroke(shape, GetMatrix(), width, style, paint);
+    if (is_thinnest)
+        markup_.Stroke(*shape.Transformed(GetMatrix()), {}, thinnest, style, paint);
+    else
+        markup_.Stroke(shape, GetMatrix(), width, style, paint);
 }
 
 void CContentToMarkup::PaintPath(const PDF::Content::PathPaint& paint)
@@ -117,12 +122,26 @@ void CContentToMarkup::PaintPath(const PDF::Content::PathPaint& paint)
 
 // Letters
 
+/// Letters with the pen that stands for a bold face, in their own colour. `matrix` leads from em to user space.
+static bool HasBoldPen(const PDF::Content::GraphicsState& state, const qv_matrix& matrix)
+{
+    const double size = std::sqrt(std::fabs(matrix.GetDeterminant())), width = FontStyle::BoldPen * size;
+    if (state.text.mode != 2 || (state.stroke.dashes && !state.stroke.dashes->empty()) ||
+        std::fabs(state.stroke.width - width) > width * 0.05 || state.fill_alpha != state.stroke_alpha ||
+        state.fill_color.pattern || state.stroke_color.pattern)
+        return false;
+    float fill[3] = {}, stroke[3] = {};
+    state.fill_color.Convert(fill, state.intent);
+    state.stroke_color.Convert(stroke, state.intent);
+    return std::ranges::equal(fill, stroke);
+}
+
 void CContentToMarkup::ShowGlyph(const PDF::Content::ShownGlyph& glyph)
 {
     PDF::IFontEx& font = glyph.font;
     if (font.GetFontType() == FontType::Type3) {
         if (IsVisible() && !WantsGlyphContent() && walker_.GetState().text.mode != 3) DrawGlyph(glyph);
-        if (IsVisible()) WriteLetter(glyph, true);
+        if (IsVisible()) WriteLetter(glyph, true, false);
         return;
     }
     const GraphicsState& state = walker_.GetState();
@@ -137,7 +156,8 @@ void CContentToMarkup::ShowGlyph(const PDF::Content::ShownGlyph& glyph)
     const bool has_ink = outline && !outline->IsEmpty() && (text.IsFilled() || text.IsStroked());
     // What glyph 0 shows depends on the reader.
     const std::uint16_t index = font.GetEncoding().GetGlyphIndex(glyph.code);
-    const bool is_plain = index && text.mode == 0 && !IsBlended() && !state.fill_color.pattern;
+    const bool is_bold = HasBoldPen(state, matrix);
+    const bool is_plain = index && (text.mode == 0 || is_bold) && !IsBlended() && !state.fill_color.pattern;
     const bool has_letter = !parts_.GetLetter(font, index, glyph.width).part.empty();
     const bool is_drawn = has_ink && !(is_plain && has_letter);
     if (is_drawn)
@@ -146,11 +166,11 @@ void CContentToMarkup::ShowGlyph(const PDF::Content::ShownGlyph& glyph)
         SetMask(outline->GetBounds(matrix));
     // A blank without a glyph would be a box elsewhere.
     if (!has_letter || (!index && !has_ink)) return markup_.EndText();
-    WriteLetter(glyph, is_drawn || !is_plain);
+    WriteLetter(glyph, is_drawn || !is_plain, is_bold);
 }
 
 /// Over drawn letters lie clear ones, which can be found.
-void CContentToMarkup::WriteLetter(const PDF::Content::ShownGlyph& glyph, bool is_drawn)
+void CContentToMarkup::WriteLetter(const PDF::Content::ShownGlyph& glyph, bool is_drawn, bool has_bold_pen)
 {
     PDF::IFontEx& font = glyph.font;
     const GraphicsState& state = walker_.GetState();
@@ -166,7 +186,7 @@ void CContentToMarkup::WriteLetter(const PDF::Content::ShownGlyph& glyph, bool i
                    : parts_.GetLetter(font, font.GetEncoding().GetGlyphIndex(glyph.code), glyph.width);
     if (letter.part.empty()) return;
     const qv_matrix matrix = (is_drawing ? glyph.matrix : GetOutlineMatrix(glyph)) * GetMatrix();
-    const bool is_bold = !is_drawn && !font.IsEmbedded() && font.GetStyle() & FontStyle::Bold;
+    const bool is_bold = !is_drawn && (has_bold_pen || (!font.IsEmbedded() && font.GetStyle() & FontStyle::Bold));
     markup_.AddGlyph({letter.part, letter.glyph, said, matrix, glyph.width, paint.color, is_bold});
 }
 
@@ -191,7 +211,7 @@ void CContentToMarkup::DrawImage(IStreamObject& image)
             markup_.SetMask(nullptr);
         else
             SetMask(square);
-        return markup_.AddPicture({parts.colors, GetMatrix(), parts.mask}, state.fill_alpha);
+        return markup_.AddPicture({parts.colors, GetMatrix(), parts.mask, parts.profile}, state.fill_alpha);
     }
     if (parts.mask.empty()) return;
     SetMask(square);

@@ -53,7 +53,7 @@ private:
 
     // Letters
 
-    void WriteLetter(const PDF::Content::ShownGlyph& glyph, bool is_drawn);
+    void WriteLetter(const PDF::Content::ShownGlyph& glyph, bool is_drawn, bool has_bold_pen);
     /// One that is a drawing itself.
     void DrawGlyph(const PDF::Content::ShownGlyph& glyph);
 

@@ -104,14 +104,13 @@ void CContentToMarkup::FillVisual(CPartsFromPDF::SVisual& visual, const SDrawing
         visual.is_usable =
             content.GetMissedAreas().empty() && canvas.GetFirstChild() && (drawing.may_have_text || !markup.HasText());
     } catch (...) {
-        dictionary.RemoveChild(brush);
+        resources.RemoveSharedResource(visual.key);
         throw;
     }
+    if (!visual.is_usable) return resources.RemoveSharedResource(visual.key);
     // Entries refer to earlier ones alone.
-    if (!visual.is_usable)
-        dictionary.RemoveChild(brush);
-    else if (dictionary.GetLastChild() != &brush)
-        dictionary.MoveAfter(dictionary.GetLastChild(), brush);
+    if (dictionary.GetLastChild() != &brush) dictionary.MoveAfter(dictionary.GetLastChild(), brush);
+    visual.key = resources.MergeSharedResource(visual.key);
 }
 
 // Patterns

@@ -46,6 +46,13 @@ std::u16string FormatRect(const qv_rect& rect)
     return FormatNumbers({rect.x, rect.y, rect.width, rect.height});
 }
 
+std::u16string FormatProfileColor(const SMarkupColor& color, std::u16string_view profile)
+{
+    std::string numbers = FormatLength(std::clamp(color.alpha, 0.0f, 1.0f));
+    for (const float component : color.components) numbers.append(",").append(FormatLength(component));
+    return std::u16string(u"ContextColor ").append(profile).append(u" ").append(FromUtf8(numbers));
+}
+
 std::u16string FormatColor(const SMarkupColor& color)
 {
     std::u16string text = u"#";

@@ -5,6 +5,7 @@
 #include "system/drawing/Geometry.h"
 
 #include <string>
+#include <vector>
 
 namespace QV::XPS {
 
@@ -12,6 +13,9 @@ namespace QV::XPS {
 struct SMarkupColor {
     float alpha = 1;
     float rgb[3] = {};
+    /// The part of a colour profile, and the colour as that one has it; none for colours of the screen.
+    std::string profile = {};
+    std::vector<float> components = {};
     bool operator==(const SMarkupColor&) const = default;
 };
 
@@ -23,6 +27,8 @@ std::u16string FormatMatrix(const qv_matrix& matrix);
 std::u16string FormatPoint(const qv_point& point);
 std::u16string FormatRect(const qv_rect& rect);
 std::u16string FormatColor(const SMarkupColor& color);
+/// As its own profile has the colour, which the markup finds at this address.
+std::u16string FormatProfileColor(const SMarkupColor& color, std::u16string_view profile);
 /// `precise` for shapes that a matrix may enlarge.
 std::u16string FormatPath(const Drawing::Geometry& shape, bool precise = false);
 /// Characters that XML can't hold become blanks, one for each, since the letters are counted.

@@ -99,6 +99,10 @@ SPeriods FindPeriods(const SBrush& brush, const qv_point& start, const qv_point&
         else if (const double room = radius - std::hypot(way.x, way.y); room > 0)
             // Circles grow at least so fast in every direction.
             periods.Include(std::hypot(from.x, from.y) / room);
+        else
+            // The circles lie in a cone, which has its tip outside: two of them meet in each point of it.
+            periods.Include(std::max(from.x * way.x + from.y * way.y, 0.) * 2 /
+                            std::max(way.x * way.x + way.y * way.y - radius * radius, 1e-9));
     }
     return periods;
 }

@@ -121,8 +121,14 @@ void CMarkupWriter::Finish()
 
 std::u16string CMarkupWriter::NeedPart(const std::string& part)
 {
-    parts_.insert(part);
+    // The number of a face in a collection is no part.
+    parts_.insert(part.substr(0, part.find('#')));
     return MakeRelativePath(part, target_.folder);
+}
+
+std::u16string CMarkupWriter::WriteColor(const SMarkupColor& color)
+{
+    return color.profile.empty() ? FormatColor(color) : FormatProfileColor(color, NeedPart(color.profile));
 }
 
 // Shapes
@@ -141,6 +147,7 @@ XML::Node* CMarkupWriter::AddPath(const qv_matrix& space, const std::u16string& 
 void CMarkupWriter::Paint(XML::Node& path, std::u16string_view property, const SMarkupPaint& paint,
                           const qv_matrix& space)
 {
+    if (!paint.gradient && !paint.visual) return path.SetAttribute(property, WriteColor(paint.color));
     WritePaint(path, property, paint, space);
     if (!paint.visual) return;
     has_visuals_ = true;
@@ -250,7 +257,7 @@ void CMarkupWriter::EndText()
     glyphs->SetAttribute(u"UnicodeString", (text.text.starts_with(u'{') ? u"{}" : u"") + text.text);
     glyphs->SetAttribute(u"Indices", text.indices + text.last_index +
                                          FromUtf8(FormatLength(std::max(text.last_advance, 0.0) * 100)));
-    glyphs->SetAttribute(u"Fill", FormatColor(text.color));
+    glyphs->SetAttribute(u"Fill", WriteColor(text.color));
 }
 
 // Pictures
@@ -285,7 +292,9 @@ void CMarkupWriter::AddImage(const SMarkupPicture& picture, double opacity, cons
     if (const qv_size mask = picture.mask.empty() ? qv_size() : GetPictureSize(picture.mask); mask.width)
         WriteImageBrush(*path, u"OpacityMask", NeedPart(picture.mask), mask,
                         qv_matrix::Scaling(size.width / mask.width, size.height / mask.height));
-    WriteImageBrush(*path, u"Fill", NeedPart(picture.part), size);
+    std::u16string source = NeedPart(picture.part);
+    if (!picture.profile.empty()) source = u"{ColorConvertedBitmap " + source + u" " + NeedPart(picture.profile) + u"}";
+    WriteImageBrush(*path, u"Fill", source, size);
 }
 
 void CMarkupWriter::AddStencil(const SMarkupPicture& picture, const SMarkupPaint& paint)

@@ -25,6 +25,8 @@ struct SMarkupPicture {
     qv_matrix matrix;
     /// Another part, which is opaque where this one shows; empty for none.
     std::string mask = {};
+    /// The part of a colour profile that counts in place of the picture's own; empty for most.
+    std::string profile = {};
 };
 
 /// Into which element, and for which part.
@@ -117,6 +119,7 @@ private:
     /// As it is shown; empty for what is no picture.
     qv_size GetPictureSize(const std::string& part);
     std::u16string NeedPart(const std::string& part);
+    std::u16string WriteColor(const SMarkupColor& color);
     void EndVisibleText();
 
     SMarkupTarget target_;

@@ -95,7 +95,13 @@ CRCOutline& CPagesForPDF::GetOutline()
 void CPagesForPDF::CopyOutline(const COutlineItem& from, CRCOutline& to) const
 {
     for (const ISmartPtr<COutlineItem>& item : from.GetChildren()) {
-        CRCOutline& copy = to.AddChild(item->GetDescription());
+        const std::u16string title = item->GetDescription();
+        if (title.empty()) {
+            // Nobody could see it; what lies below takes its place.
+            CopyOutline(*item, to);
+            continue;
+        }
+        CRCOutline& copy = to.AddChild(title);
         qv_point point;
         if (!item->IsLocalTarget()) {
             if (const std::u16string uri = item->GetExternalTarget(); !uri.empty()) copy.SetExternalLink(uri);

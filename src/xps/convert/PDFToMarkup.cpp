@@ -1,9 +1,9 @@
 #include "xps/convert/PDFToMarkup.h"
 
 #include "base/Unicode.h"
+#include "graphics/contexts/BitmapContext.h"
 #include "pdf/content/interpreter/ContentBounds.h"
 #include "pdf/core/AnnotationTypes.h"
-#include "platform/graphics/BitmapData.h"
 
 namespace QV::XPS {
 
@@ -76,16 +76,24 @@ void CPDFToMarkup::CoverMissedAreas()
     if (areas.empty()) return;
     markup_.ResetState();
     markup_.SetMask(nullptr);
-    const qv_rect page = markup_.GetVisibleArea();
+    Drawing::GeometryBuilder builder;
+    for (const qv_rect& area : areas) builder.AddRectangle(area);
+    const Drawing::GeometryPtr shape = builder.Finish();
+    const qv_rect shown = shape->GetBounds();
     constexpr double dots = 200, most_pixels = 1 << 25;
-    const double scale = std::min(dots / 96, std::sqrt(most_pixels / (page.width * page.height)));
-    const qv_matrix matrix = source_.GetDisplayMatrix(1, 0, 0, 0, 96 * scale);
-    const ISmartPtr<Graphics::IBitmapData> picture = source_.RenderToBitmap({}, &matrix, 0, annotation_mask_);
-    const std::string part = parts_.AddPicture(picture);
-    Drawing::GeometryBuilder shape;
-    for (const qv_rect& area : areas) shape.AddRectangle(area);
-    const double width = picture->GetWidth() / scale, height = picture->GetHeight() / scale;
-    markup_.AddPicture({part, {width, 0, 0, -height, 0, height}}, *shape.Finish());
+    const double scale = std::min(dots / 96, std::sqrt(most_pixels / (shown.width * shown.height)));
+    const double columns = std::ceil(shown.width * scale), rows = std::ceil(shown.height * scale);
+    const qv_matrix matrix = matrix_ * qv_matrix::Translation(-shown.x, -shown.y) * qv_matrix::Scaling(scale, scale);
+    const auto context = Graphics::CBitmapContext::Create(std::uint32_t(columns), std::uint32_t(rows), {96, 96}, false);
+    context->SetBlockExponent(0);
+    context->Open();
+    context->EraseBackground(CColorValue(ColorKind::RGB, {1, 1, 1}), 1, true);
+    source_.Draw(*context, &matrix, 0, annotation_mask_);
+    context->Close();
+    const double width = columns / scale, height = rows / scale;
+    markup_.AddPicture(
+        {parts_.AddPicture(context->CreateBitmapData(false)), {width, 0, 0, -height, shown.x, shown.y + height}},
+        *shape);
 }
 
 void CPDFToMarkup::ListResources(CPage& page) const

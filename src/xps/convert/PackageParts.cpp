@@ -40,11 +40,20 @@ ISmartPtr<ISharedBitmap> CPackageParts::LoadPicture(const SPicture& parts)
     return picture;
 }
 
+std::vector<std::pair<CPackageParts::SPicture, ISmartPtr<ISharedBitmap>>> CPackageParts::ListPictures() const
+{
+    std::vector<std::pair<SPicture, ISmartPtr<ISharedBitmap>>> pictures;
+    for (const auto& [parts, loaded] : pictures_)
+        if (loaded.IsUnchanged()) pictures.emplace_back(parts, loaded.picture);
+    return pictures;
+}
+
 Content::TextFontPtr CPackageParts::LoadFont(CXPSFont& font)
 {
     const auto known = fonts_.find(&font);
     if (known != fonts_.end()) return known->second.font;
     const Content::TextFontPtr made = Content::CTextFont::FromFile(font.GetFontStream(), font.GetFace());
+    used_parts_.insert(font.GetKey());
     fonts_.emplace(&font, SLoadedFont{ISmartPtr<CXPSFont>(&font), made});
     return made;
 }
@@ -52,6 +61,7 @@ Content::TextFontPtr CPackageParts::LoadFont(CXPSFont& font)
 PDF::IObject* CPackageParts::GetProfileSpace(const SColor& color)
 {
     if (!color.profile) return nullptr;
+    used_parts_.insert(color.profile->GetName());
     if (!spaces_) spaces_.emplace(holder_.GetDocument().GetDOMService());
     return spaces_->GetColorSpace(color);
 }

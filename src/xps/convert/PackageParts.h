@@ -29,11 +29,15 @@ public:
     };
     /// Null for one that can't be read.
     ISmartPtr<Content::ISharedBitmap> LoadPicture(const SPicture& parts);
+    /// Those that still show what their parts hold.
+    std::vector<std::pair<SPicture, ISmartPtr<Content::ISharedBitmap>>> ListPictures() const;
 
     /// Code 0x4005 for what is no font.
     Content::TextFontPtr LoadFont(CXPSFont& font);
     /// For colours with a profile; null for others.
     PDF::IObject* GetProfileSpace(const SColor& color);
+    /// The parts of these fonts and profiles, whether pages list them or not.
+    const std::set<std::string>& GetUsedParts() const { return used_parts_; }
 
     /// Those that somebody edits, or may.
     std::set<CPageObjects*> pages;
@@ -57,6 +61,7 @@ private:
     };
     std::map<SPicture, SLoadedPicture> pictures_;
     std::map<CXPSFont*, SLoadedFont> fonts_;
+    std::set<std::string> used_parts_;
     std::optional<PDF::CPageResourceCache> spaces_;
 };
 

@@ -4,6 +4,7 @@
 #include "codecs/cryptography/Hashes.h"
 #include "codecs/images/ImageFiles.h"
 #include "codecs/packages/OpcRelationships.h"
+#include "content/convert/ImageWriter.h"
 #include "fonts/matching/SharedFace.h"
 #include "fonts/programs/TrueTypeFont.h"
 #include "graphics/contexts/BitmapContext.h"
@@ -13,6 +14,9 @@
 #include "platform/App.h"
 #include "platform/streams/MemoryStream.h"
 #include "system/Random.h"
+#include "xps/Document.h"
+#include "xps/Package.h"
+#include "xps/convert/PackageParts.h"
 
 namespace QV::XPS {
 
@@ -47,20 +51,33 @@ static std::string MakeFontName(std::string_view key)
 
 void CPartsFromPDF::ContinuePage(CPage& page)
 {
-    keeps_fonts_whole_ = true;
-    const ISmartPtr<OPC::RelsPart> relationships = page.GetXmlPart()->GetRelsPart(false);
-    if (!relationships) return;
-    for (const std::string& name : relationships->ListParts()) {
-        const std::string type = resources_.GetPackage().GetContentType(name).value_or(std::string());
+    continues_page_ = true;
+    const CPackageParts& shown = page.GetOwnDocument().GetOwner().GetObjectParts();
+    std::set<std::string> names = shown.GetUsedParts();
+    if (const ISmartPtr<OPC::RelsPart> relationships = page.GetXmlPart()->GetRelsPart(false))
+        for (std::string& name : relationships->ListParts()) names.insert(std::move(name));
+    for (const std::string& name : names) {
         try {
-            if (type == ContentType::Font || type == ContentType::ObfuscatedFont)
-                fonts_.try_emplace(resources_.FindFont(name)->GetProgram()->GetDigest(), SFont{name, nullptr, {}, {}});
-            else if (GetImageKind(type))
-                pictures_.try_emplace(GetDigest(*resources_.FindImage(name)->GetStream()), name);
+            KeepPart(name);
         } catch (const CException& error) {
             // A damaged one is nothing to go on with.
             if (error.GetCode() == Error::OutOfMemory) throw;
         }
+    }
+    for (const auto& [parts, picture] : shown.ListPictures())
+        if (PDF::IStreamObject* image = Content::FindSharedImage(service_, *picture))
+            images_.try_emplace(image, SImage{parts.image, {}, parts.profile});
+}
+
+void CPartsFromPDF::KeepPart(const std::string& name)
+{
+    const std::string type = resources_.GetPackage().GetContentType(name.substr(0, name.find('#'))).value_or("");
+    if (type == ContentType::Font || type == ContentType::ObfuscatedFont) {
+        if (const ISmartPtr<CXPSFont> font = resources_.FindFont(name))
+            fonts_.try_emplace(font->GetProgram()->GetDigest(), SFont{name, nullptr, {}, {}});
+    } else if (type == ContentType::Profile || GetImageKind(type)) {
+        if (const ISmartPtr<OPC::Part> part = resources_.GetPackage().GetPart(name))
+            data_parts_.try_emplace(GetDigest(*part->ReadData()), name);
     }
 }
 
@@ -71,7 +88,7 @@ CPartsFromPDF::SFont* CPartsFromPDF::AddFont(const IFontFile& program, const std
 {
     const auto [place, is_new] = fonts_.try_emplace(key);
     SFont& font = place->second;
-    if (is_new && keeps_fonts_whole_) {
+    if (is_new && continues_page_) {
         font.part = MakeFontName(key);
         if (resources_.GetPackage().PartExists(font.part)) return &font;
     }
@@ -144,7 +161,7 @@ void CPartsFromPDF::FinishFonts()
     for (auto& [digest, font] : fonts_) {
         if (font.glyphs.empty() || !font.program) continue;
         StreamPtr data = font.program;
-        if (!keeps_fonts_whole_) {
+        if (!continues_page_) {
             data = CreateMemoryStream();
             MakeRef<CTrueTypeFont>(font.program)->WriteWithGlyphs(*data, font.glyphs, font.widths);
             data->Rewind();
@@ -168,7 +185,7 @@ const CPartsFromPDF::SImage& CPartsFromPDF::GetImage(PDF::IStreamObject& image, 
 
 std::string CPartsFromPDF::AddPicture(const StreamPtr& data, Graphics::ImageContainer kind)
 {
-    std::string& part = pictures_[GetDigest(*data)];
+    std::string& part = data_parts_[GetDigest(*data)];
     if (part.empty()) part = resources_.AddImage(data, kind, {})->GetName();
     return part;
 }
@@ -180,6 +197,20 @@ std::string CPartsFromPDF::AddPicture(const ISmartPtr<Graphics::IBitmapData>& pi
     constexpr std::uint32_t quality = 50;
     pixels->SaveToStream(data, Graphics::ImageContainer::PNG, quality);
     return AddPicture(data, Graphics::ImageContainer::PNG);
+}
+
+const std::string& CPartsFromPDF::GetProfile(PDF::IObject* color_space)
+{
+    const PDF::IArray* space = continues_page_ ? PDF::As<PDF::IArray>(PDF::ResolveObject(color_space)) : nullptr;
+    const PDF::IName* family = space && space->GetCount() > 1 ? space->GetName(0) : nullptr;
+    if (!family || family->GetName() != "ICCBased") return NoPart;
+    const auto [place, is_new] = profiles_.try_emplace(color_space);
+    PDF::IStreamObject* profile = is_new ? space->GetStream(1) : nullptr;
+    if (!profile) return place->second;
+    const StreamPtr data = profile->GetDecodedData();
+    std::string& part = data_parts_[GetDigest(*data)];
+    if (part.empty()) part = resources_.AddColorProfile(data);
+    return place->second = part;
 }
 
 std::string CPartsFromPDF::WriteMask(PDF::IStreamObject& mask)

@@ -17,8 +17,9 @@ public:
     CPartsFromPDF(const CPartsFromPDF&) = delete;
     CPartsFromPDF& operator=(const CPartsFromPDF&) = delete;
 
-    /// For a page whose markup is written anew, perhaps again and again: what its fonts and pictures hold needs no
-    /// other parts, and new fonts are whole, since they serve the next edit, too.
+    /// For a page whose markup is written anew, perhaps again and again: what its fonts, profiles and pictures hold
+    /// needs no other parts, and new fonts are whole, since they serve the next edit, too. Its objects are content by
+    /// now.
     void ContinuePage(CPage& page);
 
     PDF::IDOMService& GetService() const { return service_; }
@@ -44,10 +45,15 @@ public:
         std::string colors;
         /// Opaque where the picture shows; empty when it does so everywhere.
         std::string mask;
+        /// See `SMarkupPicture`.
+        std::string profile = {};
     };
     /// Answers the name of the part.
     std::string AddPicture(const ISmartPtr<Graphics::IBitmapData>& pixels);
     const SImage& GetImage(PDF::IStreamObject& image, const PDF::Content::GraphicsState& state);
+    /// The part of a colour space's profile. Only pages that are written anew keep theirs: for others, and for spaces
+    /// without one, it is empty.
+    const std::string& GetProfile(PDF::IObject* color_space);
     /// Draws what markup has no words for into a picture of this area, which lies on the page. It takes its pixels from
     /// the budget; nothing when there are too few.
     std::optional<SMarkupPicture> DrawPicture(const qv_rect& area, const qv_matrix& matrix, CStepBudget& pixels,
@@ -74,6 +80,7 @@ private:
         /// Others tell words apart by them.
         GlyphWidths widths;
     };
+    void KeepPart(const std::string& name);
     SFont* AddFont(const IFontFile& program, const std::string& key, const GlyphWidths& widths,
                    const CharacterGlyphs& characters);
     SFont* FindFont(PDF::IFontEx& font);
@@ -85,7 +92,7 @@ private:
 
     PDF::IDOMService& service_;
     CResources& resources_;
-    bool keeps_fonts_whole_ = false;
+    bool continues_page_ = false;
     /// By the digest of the program.
     std::map<std::string, SFont> fonts_;
     struct SFontOfDocument {
@@ -97,8 +104,9 @@ private:
     std::map<PDF::IFontEx*, SFontOfDocument> fonts_of_document_;
     ISmartPtr<IFontFile> clear_program_;
     std::map<PDF::IStreamObject*, SImage> images_;
-    /// Parts by the digests of their data.
-    std::map<std::string, std::string> pictures_;
+    /// Parts of pictures and profiles by the digests of their data.
+    std::map<std::string, std::string> data_parts_;
+    std::map<PDF::IObject*, std::string> profiles_;
     std::map<std::string, SVisual> visuals_;
 };
 

@@ -1,5 +1,6 @@
 #include "xps/markup/Geometries.h"
 
+#include "platform/Log.h"
 #include "xps/Values.h"
 
 namespace QV::XPS {
@@ -8,6 +9,21 @@ using Drawing::FillRule;
 using Drawing::GeometryBuilder;
 
 namespace {
+
+/// What becomes of a shape of which something can't be read. The rest of a drawing shows, while the rest of a clip
+/// would hide what it belongs to.
+enum class Damage { LeavesTheRest, IsAnError };
+
+template<class Read>
+void ReadPart(Damage damage, Read&& read)
+{
+    try {
+        read();
+    } catch (const CException& error) {
+        if (damage == Damage::IsAnError || error.GetCode() != Error::InvalidFormat) throw;
+        Log::WriteLine(1, "XPS: a part of a path can't be read");
+    }
+}
 
 double ReadNumber(CValueReader& reader)
 {
@@ -34,9 +50,9 @@ class CCommandReader {
 public:
     explicit CCommandReader(std::u16string_view text) : reader_(text) {}
 
-    SGeometry Read()
+    SGeometry Read(Damage damage)
     {
-        while (!reader_.IsAtEnd()) Run(reader_.Take());
+        while (!reader_.IsAtEnd()) ReadPart(damage, [&] { Run(reader_.Take()); });
         const Drawing::GeometryPtr shape = builder_.IsEmpty() ? nullptr : builder_.Finish(rule_);
         return {shape, shape};
     }
@@ -74,7 +90,7 @@ private:
     }
     void Move()
     {
-        is_after_cubic_ = false;
+        is_after_cubic_ = has_begun_ = false;
         // Only the last one of several begins the figure.
         do current_ = Take();
         while (reader_.IsNumberStart());
@@ -136,7 +152,7 @@ bool IsTrue(const XML::Node& element, std::u16string_view attribute)
 class CFigureReader {
 public:
     /// With `leaves_gaps` segments without a stroke are left out.
-    explicit CFigureReader(bool leaves_gaps) : leaves_gaps_(leaves_gaps) {}
+    CFigureReader(bool leaves_gaps, Damage damage) : leaves_gaps_(leaves_gaps), damage_(damage) {}
 
     bool HasGaps() const { return has_gaps_; }
     Drawing::GeometryPtr Finish(FillRule rule) { return builder_.IsEmpty() ? nullptr : builder_.Finish(rule); }
@@ -148,7 +164,8 @@ public:
         is_filled_ = IsTrue(figure, u"IsFilled");
         is_broken_ = false;
         MoveTo(*start);
-        for (XML::Node* child = figure.GetFirstChild(); child; child = child->GetNextSibling()) ReadSegment(*child);
+        for (XML::Node* child = figure.GetFirstChild(); child; child = child->GetNextSibling())
+            ReadPart(damage_, [&] { ReadSegment(*child); });
         if (figure.GetAttributeValue(u"IsClosed") != u"true") return;
         if (is_broken_)
             builder_.LineTo(start->x, start->y);
@@ -212,31 +229,33 @@ private:
 
     GeometryBuilder builder_;
     bool leaves_gaps_;
+    Damage damage_;
     bool has_gaps_ = false;
     bool is_filled_ = true;
     bool is_broken_ = false;
 };
 
-Drawing::GeometryPtr ReadFigures(const XML::Node& geometry, FillRule rule, bool leaves_gaps, bool& has_gaps)
+Drawing::GeometryPtr ReadFigures(const XML::Node& geometry, FillRule rule, bool leaves_gaps, Damage damage,
+                                 bool& has_gaps)
 {
-    CFigureReader reader(leaves_gaps);
+    CFigureReader reader(leaves_gaps, damage);
     for (XML::Node* child = geometry.GetFirstChild(); child; child = child->GetNextSibling())
-        if (child->GetLocalName() == u"PathFigure") reader.Read(*child);
+        if (child->GetLocalName() == u"PathFigure") ReadPart(damage, [&] { reader.Read(*child); });
     has_gaps = reader.HasGaps();
     return reader.Finish(rule);
 }
 
-SGeometry ReadPathGeometry(const CResourceStack& scope, SMarkup geometry)
+SGeometry ReadPathGeometry(const CResourceStack& scope, SMarkup geometry, Damage damage)
 {
     const FillRule rule = geometry.Get(u"FillRule") == u"NonZero" ? FillRule::NonZero : FillRule::EvenOdd;
     SGeometry shape;
     if (geometry.Has(u"Figures")) {
-        shape = ParsePathData(geometry.Get(u"Figures"));
+        shape = CCommandReader(geometry.Get(u"Figures")).Read(damage);
         if (shape && geometry.Has(u"FillRule")) shape.area = shape.line = shape.area->WithRule(rule);
     } else {
         bool has_gaps = false;
-        shape.area = shape.line = ReadFigures(*geometry.node, rule, false, has_gaps);
-        if (has_gaps) shape.line = ReadFigures(*geometry.node, rule, true, has_gaps);
+        shape.area = shape.line = ReadFigures(*geometry.node, rule, false, damage, has_gaps);
+        if (has_gaps) shape.line = ReadFigures(*geometry.node, rule, true, damage, has_gaps);
     }
     const auto transform = shape ? scope.ReadTransform(geometry, u"Transform") : std::nullopt;
     if (!transform) return shape;
@@ -250,15 +269,16 @@ SGeometry ReadPathGeometry(const CResourceStack& scope, SMarkup geometry)
 
 SGeometry ParsePathData(std::u16string_view text)
 {
-    return CCommandReader(text).Read();
+    return CCommandReader(text).Read(Damage::IsAnError);
 }
 
 SGeometry ReadGeometry(const CResourceStack& scope, SMarkup element, std::u16string_view property)
 {
+    const Damage damage = property == u"Clip" ? Damage::IsAnError : Damage::LeavesTheRest;
     const std::u16string_view text = element.Get(property);
-    if (!text.empty() && !text.starts_with(u'{')) return ParsePathData(text);
+    if (!text.empty() && !text.starts_with(u'{')) return CCommandReader(text).Read(damage);
     const SMarkup geometry = scope.FindValue(element, property);
-    return geometry ? ReadPathGeometry(scope, geometry) : SGeometry();
+    return geometry ? ReadPathGeometry(scope, geometry, damage) : SGeometry();
 }
 
 } // namespace QV::XPS

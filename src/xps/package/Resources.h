@@ -58,6 +58,10 @@ public:
     std::string AddColorProfile(const StreamPtr& data);
     /// An element of the shared dictionary with this key and nothing else in it, whatever it was before.
     XML::Node& SetSharedResource(std::u16string_view key, SharedResource kind);
+    void RemoveSharedResource(std::u16string_view key);
+    /// For an entry that is complete. Where an earlier one says the same, this one goes. Answers the key of the one
+    /// that stays, so that pages can be written again and again.
+    std::u16string MergeSharedResource(std::u16string_view key);
     /// "/" and the name of that dictionary; empty while there is none.
     std::u16string GetSharedDictionaryName();
     /// A key that the shared dictionary doesn't have yet, nor has it been answered before.
@@ -105,6 +109,8 @@ private:
     ISmartPtr<Text::MemoryFonts> font_cache_ = MakeRef<Text::MemoryFonts>();
     ISmartPtr<OPC::XmlPart> shared_dictionary_;
     std::unordered_map<std::u16string, XML::Node*> shared_keys_;
+    /// What entries say, and the first key under which they say it.
+    std::map<std::string, std::u16string> shared_entries_;
     std::uint32_t next_key_ = 1;
 };
 

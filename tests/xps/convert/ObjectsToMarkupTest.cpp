@@ -1,7 +1,10 @@
 #include "xps/TestPackages.h"
 
+#include "codecs/images/ColorProfile.h"
 #include "content/ContentTools.h"
 #include "xps/convert/RCtoXPS.h"
+
+#include <fstream>
 
 using namespace QV;
 using namespace QV::XPS;
@@ -61,4 +64,53 @@ TEST(ObjectsToXPS, PagesShowTheObjectsAndKeepTheirLinks)
     ASSERT_EQ(written->GetLinks().GetCount(), 1u);
     EXPECT_EQ(written->GetLinks().GetLink(0)->GetExternalUri(), u"http://a.org/");
     EXPECT_EQ(document->GetNames().GetTargetPage(u"place"), 0u);
+}
+
+TEST(ObjectsToXPS, WhatMarkupHasWordsForStaysWhenPagesAreWrittenAgainAndAgain)
+{
+    CPackageWriter writer;
+    std::ifstream font("/usr/share/fonts/truetype/dejavu/DejaVuSans.ttf", std::ios::binary);
+    writer.AddPart("a.ttf", "application/vnd.ms-opentype", std::string(std::istreambuf_iterator<char>(font), {}));
+    const float space[] = {0.95f, 1, 1.09f, 2, 2, 2, 0.6f, 0.3f, 0, 0.2f, 0.6f, 0.1f, 0.15f, 0.1f, 0.8f};
+    writer.AddPart("own.icc", std::string(ContentType::Profile),
+                   Encoders::CColorProfile::CreateCalibrated(space)->WriteVersion2());
+    const ISmartPtr<CPackage> package = Load(writer.Write(
+        {"<Glyphs FontUri='/a.ttf' Fill='#FF0000' FontRenderingEmSize='12' OriginX='5' OriginY='20' "
+         "StyleSimulations='BoldSimulation' UnicodeString='bold'/>"
+         "<Path Data='M0,30 H40 V40 H0 Z' Fill='ContextColor /own.icc 1,0.25,0.5,0.75'/>"
+         "<Path Data='M0,50 H100 V60 H0 Z'><Path.Fill><VisualBrush ViewboxUnits='Absolute' ViewportUnits='Absolute' "
+         "Viewbox='0,0,9,9' Viewport='0,0,9,9' TileMode='Tile'><VisualBrush.Visual><Path Data='M0,0 H5 V5 Z' "
+         "Fill='#0000FF'/></VisualBrush.Visual></VisualBrush></Path.Fill></Path>"
+         "<Path Data='M0,70 H100 V99 H0 Z'><Path.Fill><LinearGradientBrush MappingMode='Absolute' StartPoint='0,0' "
+         "EndPoint='90,0'><LinearGradientBrush.GradientStops><GradientStop Offset='0' Color='#FF0000'/><GradientStop "
+         "Offset='0.3' Color='#00FF00'/><GradientStop Offset='0.3' Color='#0000FF'/><GradientStop Offset='1' "
+         "Color='#FFFFFF'/></LinearGradientBrush.GradientStops></LinearGradientBrush></Path.Fill></Path>"}));
+    std::string markup[3];
+    std::set<std::string> parts[3];
+    for (int round = 0; round < 3; ++round) {
+        const ISmartPtr<CPage> page = GetPage(*package, 0);
+        {
+            const ISmartPtr<Content::IRichContentEx> content = page->GetRichContent();
+            auto& first = QueryInterface<Content::IRichContent>(content.Get())->GetObjects().GetItem(0);
+            first.SetOpacity(first.GetOpacity());
+        }
+        const StreamPtr saved = CreateMemoryStream();
+        package->Save(saved);
+        saved->Rewind();
+        package->Load(saved);
+        for (const char* part : {"D/Pages/1.fpage", "Resources/qv.dict"})
+            markup[round] += ReadWholeStream(*package->ReadPart(part)->ReadData());
+        parts[round] = ListParts(*package);
+    }
+    EXPECT_EQ(markup[1], markup[2]);
+    EXPECT_EQ(parts[0], parts[2]);
+    const auto count = [&](std::string_view text) {
+        std::size_t found = 0;
+        for (std::size_t at = markup[2].find(text); at != std::string::npos; at = markup[2].find(text, at + 1)) ++found;
+        return found;
+    };
+    EXPECT_EQ(count("BoldSimulation"), 1u);
+    EXPECT_EQ(count("own.icc 1,0.25,0.5,0.75"), 1u);
+    EXPECT_EQ(count("<VisualBrush "), 1u);
+    EXPECT_EQ(count("<GradientStop "), 4u);
 }

@@ -106,6 +106,11 @@ TEST(XPSToPDF, PagesLookTheSame)
                 "RadiusY='10' SpreadMethod='Reflect'><RadialGradientBrush.GradientStops><GradientStop Offset='0' "
                 "Color='#FFFF00'/><GradientStop Offset='1' Color='#008000'/></RadialGradientBrush.GradientStops>"
                 "</RadialGradientBrush>"),
+        // It begins outside of its circles.
+        MakeBox("<RadialGradientBrush MappingMode='Absolute' Center='40,50' GradientOrigin='20,50' RadiusX='15' "
+                "RadiusY='15' SpreadMethod='Repeat'><RadialGradientBrush.GradientStops><GradientStop Offset='0' "
+                "Color='#FFFF00'/><GradientStop Offset='1' Color='#008000'/></RadialGradientBrush.GradientStops>"
+                "</RadialGradientBrush>"),
         // A mask within a mask, both in moved canvases.
         "<Canvas RenderTransform='1,0,0,1,10,0'><Canvas.OpacityMask>" + MakeLinear("") +
             "</Canvas.OpacityMask><Path Data='M0,0 H80 V80 H0 Z' Fill='#000000'><Path.OpacityMask>" +
@@ -178,7 +183,8 @@ TEST(XPSToPDF, DamagedPagesAndPagesLeftOutTakeNothingAlong)
     const ISmartPtr<CPackage> package = MakePackage(
         {link + "place'/>", "<Path", link + "last'/><Path Name='last' Data='M20,40 H50 V60 H10 Z' Fill='#FF0000'/>"},
         "<OutlineEntry OutlineLevel='1' Description='Begins earlier' OutlineTarget='../Doc.fdoc#place'/>"
-        "<OutlineEntry OutlineLevel='2' Description='Last' OutlineTarget='../Doc.fdoc#last'/>"
+        "<OutlineEntry OutlineLevel='2' OutlineTarget='../Doc.fdoc#last'/>"
+        "<OutlineEntry OutlineLevel='3' Description='Last' OutlineTarget='../Doc.fdoc#last'/>"
         "<OutlineEntry OutlineLevel='1' Description='Gone' OutlineTarget='../Doc.fdoc#gone'/>",
         {"", "place", "last"});
     const ISmartPtr<PDF::CDoc> whole = Convert(*package);
@@ -196,5 +202,6 @@ TEST(XPSToPDF, DamagedPagesAndPagesLeftOutTakeNothingAlong)
     EXPECT_FALSE(chapter->GetDest());
     ASSERT_TRUE(chapter->GetFirstChild());
     EXPECT_TRUE(chapter->GetFirstChild()->GetDest());
+    EXPECT_EQ(chapter->GetFirstChild()->GetTitle(), u"Last");
     EXPECT_FALSE(part->GetOutlines()->GetNextChild(chapter.Get()));
 }

@@ -176,7 +176,8 @@ TEST(PDFToXPS, LettersAndDrawingsStandInThePackageOnce)
     EXPECT_LE(CountParts(*package, ".ttf"), 2u);
     XML::Node* shared = package->GetOwnResources().GetDictionaryRoot("Resources/qv.dict");
     ASSERT_TRUE(shared);
-    EXPECT_EQ(shared->GetChildCount(), 2u);
+    // Both say the same.
+    EXPECT_EQ(shared->GetChildCount(), 1u);
     IResourcesEx& resources = package->GetResources();
     resources.Reset(false);
     for (std::uint32_t index = 0; index < resources.GetFontCount(); ++index)

@@ -78,3 +78,20 @@ TEST(XPSGeometries, ElementsGiveAnAreaAndALineWithGaps)
     EXPECT_EQ(shape.area->GetFillRule(), Drawing::FillRule::NonZero);
     EXPECT_FALSE(ReadGeometry(scope, {path->GetNextSibling(), {}}, u"Data"));
 }
+
+TEST(XPSGeometries, DamagedSegmentsLeaveTheRestOfAPathButNotOfAClip)
+{
+    const std::string geometry = "<PathGeometry><PathFigure StartPoint='0,0'><PolyLineSegment Points='5,0 5'/>"
+                                 "<PolyLineSegment Points='5,5'/></PathFigure><PathFigure/></PathGeometry>";
+    const auto package =
+        MakePackage({"<Path Data='M0,0 L5,0 5 L5,5 M L7,7 M1,1 H2' Clip='M0,0 L5,0 5'/><Path><Path.Data>" + geometry +
+                     "</Path.Data><Path.Clip>" + geometry + "</Path.Clip></Path>"});
+    const ISmartPtr<CPage> page = GetPage(*package, 0);
+    const CResourceStack scope(page->GetResources());
+    const ISmartPtr<OPC::XmlPart> markup = page->GetXmlPart();
+    const SMarkup text{markup->GetXmlDocument()->GetRoot()->GetFirstChild(), {}};
+    const SMarkup elements{text.node->GetNextSibling(), {}};
+    EXPECT_EQ(Describe(ReadGeometry(scope, text, u"Data").area), "M 0,0 L 5,0 L 5,5 M 1,1 L 2,1 ");
+    EXPECT_EQ(Describe(ReadGeometry(scope, elements, u"Data").area), "M 0,0 L 5,0 L 5,5 ");
+    for (const SMarkup& element : {text, elements}) EXPECT_THROW(ReadGeometry(scope, element, u"Clip"), CException);
+}
