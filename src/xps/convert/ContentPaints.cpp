@@ -46,13 +46,17 @@ void DropMiddleStops(GradientStops& stops)
     if (stops.size() < 3) return;
     GradientStops kept{stops.front()};
     // How steeply each colour may rise so that it passes all stops since the last one that is kept.
-    float low[3], high[3];
+    constexpr int parts = 4;
+    float low[parts], high[parts];
+    const auto get_part = [](const GradientColorStop& stop, int part) {
+        return part < 3 ? stop.rgb[part] : stop.alpha;
+    };
     const auto narrow = [&](const GradientColorStop& stop) {
         const GradientColorStop& from = kept.back();
         const float way = stop.position - from.position;
         bool is_on_line = way > 0;
-        for (int part = 0; part < 3 && is_on_line; ++part) {
-            const float rise = stop.rgb[part] - from.rgb[part];
+        for (int part = 0; part < parts && is_on_line; ++part) {
+            const float rise = get_part(stop, part) - get_part(from, part);
             is_on_line = rise / way >= low[part] && rise / way <= high[part];
             low[part] = std::max(low[part], (rise - tolerance) / way);
             high[part] = std::min(high[part], (rise + tolerance) / way);
@@ -78,6 +82,21 @@ void DropMiddleStops(GradientStops& stops)
     }
     keep(stops.size() - 1);
     stops = std::move(kept);
+}
+
+/// False unless both say the same but for their colours.
+bool AddOpacity(SShading& shading, IDictionary& opacity, RenderingIntent intent, std::uint32_t steps)
+{
+    const ColorSpacePtr space =
+        opacity.GetOwner().GetColorSpace(ColorSpaceFamily::DeviceGray, opacity.Get("ColorSpace"));
+    if (!space || ReadNumbers(opacity.GetArray("Coords")) != shading.coords) return false;
+    const GradientStops light = ReadShadingColorStops(opacity, *space, intent, steps);
+    if (light.size() != shading.stops.size()) return false;
+    for (std::size_t index = 0; index < light.size(); ++index) {
+        if (light[index].position != shading.stops[index].position) return false;
+        shading.stops[index].alpha = light[index].rgb[0];
+    }
+    return true;
 }
 
 /// Beyond an end that doesn't go on, there is nothing, or the background. Readers paint on where two stops lie in the
@@ -133,7 +152,7 @@ bool PlaceCircles(SShading& shading, SMarkupGradient& gradient)
 } // namespace
 
 CContentToMarkup::PaintKind CContentToMarkup::MakeGradient(IDictionary& shading, const qv_matrix& matrix,
-                                                           bool is_pattern, SMarkupPaint& paint)
+                                                           bool is_pattern, SMarkupPaint& paint, IDictionary* opacity)
 {
     if (gradient_.shading == &shading && gradient_.matrix == matrix) {
         paint.gradient = gradient_.gradient;
@@ -153,6 +172,7 @@ CContentToMarkup::PaintKind CContentToMarkup::MakeGradient(IDictionary& shading,
     if ((type != 2 && !is_radial) || (is_pattern && shading.GetArray("BBox"))) return gradient_.kind;
     constexpr std::uint32_t steps = 20;
     read.stops = ReadShadingColorStops(shading, *space, state.intent, steps);
+    if (opacity && !AddOpacity(read, *opacity, state.intent, steps)) return gradient_.kind;
     DropMiddleStops(read.stops);
     if (read.coords.size() < (is_radial ? 6u : 4u) || read.stops.empty() || !matrix.IsInvertible())
         return gradient_.kind = PaintKind::Nothing;

@@ -69,27 +69,34 @@ void CContentToMarkup::Paint(const Drawing::Geometry& shape, bool fills, bool st
     const qv_rect bounds = strokes ? GetStrokeBounds(shape.GetBounds(), state.stroke) : shape.GetBounds();
     if (IsBlended()) return Miss(bounds);
     SetMask(bounds);
-    if (fills) Fill(shape);
-    if (strokes && GetMatrix().IsInvertible()) Stroke(shape);
+    SMarkupPaint fill, stroke;
+    const PaintKind fill_kind = fills ? MakePaint(state.fill_color, state.fill_alpha, fill) : PaintKind::Nothing;
+    const PaintKind stroke_kind = strokes && GetMatrix().IsInvertible()
+                                      ? MakePaint(state.stroke_color, state.stroke_alpha, stroke)
+                                      : PaintKind::Nothing;
+    // The opacity of gradients is that of their element.
+    const auto can_share = [](PaintKind kind, const SMarkupPaint& paint) {
+        return kind == PaintKind::Markup && !paint.visual && (!paint.gradient || paint.color.alpha >= 1);
+    };
+    const bool is_one = can_share(fill_kind, fill) && can_share(stroke_kind, stroke);
+    if (!is_one) Fill(shape, fill_kind, fill);
+    Stroke(shape, stroke_kind, stroke, is_one ? &fill : nullptr);
 }
 
-void CContentToMarkup::Fill(const Drawing::Geometry& shape)
+void CContentToMarkup::Fill(const Drawing::Geometry& shape, PaintKind kind, const SMarkupPaint& paint)
 {
-    const GraphicsState& state = walker_.GetState();
-    SMarkupPaint paint;
-    const PaintKind kind = MakePaint(state.fill_color, state.fill_alpha, paint);
     if (kind == PaintKind::Markup) markup_.Fill(*shape.Transformed(GetMatrix()), paint);
     if (kind != PaintKind::Picture) return;
-    AddPicture(shape.GetBounds(), state.fill_alpha, [&](Graphics::CContentPainter& painter, const GraphicsState& own) {
-        painter.PaintShape(own, shape, {true, false});
-    });
+    AddPicture(shape.GetBounds(), walker_.GetState().fill_alpha,
+               [&](Graphics::CContentPainter& painter, const GraphicsState& own) {
+                   painter.PaintShape(own, shape, {true, false});
+               });
 }
 
-void CContentToMarkup::Stroke(const Drawing::Geometry& shape)
+void CContentToMarkup::Stroke(const Drawing::Geometry& shape, PaintKind kind, const SMarkupPaint& paint,
+                              const SMarkupPaint* fill)
 {
     const GraphicsState& state = walker_.GetState();
-    SMarkupPaint paint;
-    const PaintKind kind = MakePaint(state.stroke_color, state.stroke_alpha, paint);
     if (kind == PaintKind::Picture)
         AddPicture(GetStrokeBounds(shape.GetBounds(), state.stroke), state.stroke_alpha,
                    [&](Graphics::CContentPainter& painter, const GraphicsState& own) {
@@ -106,9 +113,9 @@ void CContentToMarkup::Stroke(const Drawing::Geometry& shape)
         for (const float dash : *state.stroke.dashes) style.dashes.push_back(dash / width);
     style.dash_offset = state.stroke.phase / width;
     if (is_thinnest)
-        markup_.Stroke(*shape.Transformed(GetMatrix()), {}, thinnest, style, paint);
+        markup_.Stroke(*shape.Transformed(GetMatrix()), {}, thinnest, style, paint, fill);
     else
-        markup_.Stroke(shape, GetMatrix(), width, style, paint);
+        markup_.Stroke(shape, GetMatrix(), width, style, paint, fill);
 }
 
 void CContentToMarkup::PaintPath(const PDF::Content::PathPaint& paint)

@@ -42,10 +42,14 @@ private:
     void EndMarkedContent() override;
     bool IsVisible() const override { return hidden_depth_ == 0; }
 
+    /// What markup has no words for is a picture.
+    enum class PaintKind { Nothing, Markup, Picture };
+
     /// A shape in user space.
     void Paint(const Drawing::Geometry& shape, bool fills, bool strokes);
-    void Fill(const Drawing::Geometry& shape);
-    void Stroke(const Drawing::Geometry& shape);
+    void Fill(const Drawing::Geometry& shape, PaintKind kind, const SMarkupPaint& paint);
+    /// `fill` for one element with both.
+    void Stroke(const Drawing::Geometry& shape, PaintKind kind, const SMarkupPaint& paint, const SMarkupPaint* fill);
     /// Bounds in user space will have to be covered by a picture of the whole page.
     void Miss(const qv_rect& bounds);
     bool IsBlended() const { return walker_.GetState().blend_mode != -1; }
@@ -59,10 +63,10 @@ private:
 
     // Paints
 
-    enum class PaintKind { Nothing, Markup, Picture };
-    /// What markup has no words for is a picture.
     PaintKind MakePaint(const ColorState& color, float alpha, SMarkupPaint& paint);
-    PaintKind MakeGradient(PDF::IDictionary& shading, const qv_matrix& matrix, bool is_pattern, SMarkupPaint& paint);
+    /// `opacity` is another shading, which is light where this one is opaque.
+    PaintKind MakeGradient(PDF::IDictionary& shading, const qv_matrix& matrix, bool is_pattern, SMarkupPaint& paint,
+                           PDF::IDictionary* opacity = nullptr);
     PaintKind MakeTiles(PDF::IStreamObject& pattern, const ColorState& color, SMarkupPaint& paint);
 
     // Drawings

@@ -4,6 +4,7 @@
 #include "pdf/content/interpreter/ContentBounds.h"
 #include "pdf/content/interpreter/TextCodes.h"
 #include "pdf/content/xoforms/ContentCache.h"
+#include "pdf/content/xoforms/FormPatterns.h"
 #include "pdf/core/objects/DocObject.h"
 #include "pdf/core/objects/ValueConversions.h"
 #include "xps/convert/ContentToMarkup.h"
@@ -121,6 +122,10 @@ CContentToMarkup::PaintKind CContentToMarkup::MakeTiles(IStreamObject& pattern, 
     const qv_rect box = ArrayToRect(pattern.GetArray("BBox"));
     const qv_size step(std::fabs(pattern.GetNumber("XStep", 0)), std::fabs(pattern.GetNumber("YStep", 0)));
     const qv_matrix matrix = ArrayToMatrix(pattern.GetArray("Matrix")) * pattern_bases_.back();
+    if (const auto shading = FindClearShading(pattern))
+        if (const PaintKind kind = MakeGradient(*shading->colors, matrix, false, paint, shading->opacity);
+            kind == PaintKind::Markup)
+            return kind;
     if (box.IsEmpty() || !(step.width > 0 && step.height > 0) || !matrix.IsInvertible()) return PaintKind::Nothing;
     // Cells that reach into each other.
     constexpr double overlap = 0.98;

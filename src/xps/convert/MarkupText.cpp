@@ -12,13 +12,21 @@ namespace QV::XPS {
 
 using Drawing::Verb;
 
-std::string FormatLength(double value)
+std::string FormatLength(double value, int decimals)
 {
     if (!std::isfinite(value)) ThrowError(Error::InvalidFormat);
-    std::string text = FormatFixed(value, 4);
-    text.erase(text.find_last_not_of('0') + 1);
+    std::string text = FormatFixed(value, decimals);
+    if (decimals) text.erase(text.find_last_not_of('0') + 1);
     if (text.back() == '.') text.pop_back();
     return text == "-0" ? "0" : text;
+}
+
+/// Without what calculating left behind its last digits: pages that are written again would never say the same.
+static double DropNoise(double value, int digits = 12)
+{
+    if (value == 0) return 0;
+    const double unit = std::pow(10., digits - 1 - std::floor(std::log10(std::fabs(value))));
+    return std::isfinite(value * unit) ? std::round(value * unit) / unit : value;
 }
 
 static std::u16string FormatNumbers(std::initializer_list<double> numbers)
@@ -26,9 +34,15 @@ static std::u16string FormatNumbers(std::initializer_list<double> numbers)
     std::string text;
     for (const double value : numbers) {
         if (!std::isfinite(value)) ThrowError(Error::InvalidFormat);
-        text.append(text.empty() ? "" : ",").append(FormatShortest(value));
+        text.append(text.empty() ? "" : ",").append(FormatShortest(DropNoise(value)));
     }
     return FromUtf8(text);
+}
+
+std::u16string FormatFontSize(double size)
+{
+    // As far as the single precision of page content goes.
+    return FromUtf8(FormatShortest(DropNoise(size, 6)));
 }
 
 std::u16string FormatMatrix(const qv_matrix& matrix)
@@ -61,8 +75,10 @@ std::u16string FormatColor(const SMarkupColor& color)
     return text;
 }
 
-std::u16string FormatPath(const Drawing::Geometry& shape, bool precise)
+std::u16string FormatPath(const Drawing::Geometry& shape, double scale)
 {
+    constexpr int on_page = 4, most = 15;
+    const int decimals = scale > 1 ? int(std::min<double>(on_page + std::ceil(std::log10(scale)), most)) : on_page;
     std::string text = shape.GetFillRule() == Drawing::FillRule::NonZero ? "F1" : "F0";
     const auto* point = shape.GetPath().points.data();
     const auto add_point = [&] {
@@ -70,8 +86,8 @@ std::u16string FormatPath(const Drawing::Geometry& shape, bool precise)
         ++point;
         shape.GetMatrix().TransformPoint(place);
         if (!std::isfinite(place.x) || !std::isfinite(place.y)) ThrowError(Error::InvalidFormat);
-        text.append(" ").append(precise ? FormatShortest(place.x) : FormatLength(place.x));
-        text.append(",").append(precise ? FormatShortest(place.y) : FormatLength(place.y));
+        text.append(" ").append(FormatLength(place.x, decimals));
+        text.append(",").append(FormatLength(place.y, decimals));
     };
     for (const Verb verb : shape.GetPath().verbs) {
         switch (verb) {

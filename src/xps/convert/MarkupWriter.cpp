@@ -3,6 +3,7 @@
 #include "base/Numbers.h"
 #include "base/Unicode.h"
 #include "system/drawing/Shapes.h"
+#include "xps/Values.h"
 
 #include <algorithm>
 
@@ -80,7 +81,10 @@ CMarkupWriter::LevelPtr CMarkupWriter::GetLevel()
 XML::Node& CMarkupWriter::OpenCanvas(XML::Node& parent, const SLevel& level)
 {
     XML::Node& canvas = *parent.AddChild(u"Canvas");
-    if (level.shape) canvas.SetAttribute(u"Clip", FormatPath(*level.shape));
+    if (level.shape) {
+        canvas.SetAttribute(u"Clip", FormatPath(*level.shape));
+        clips_.emplace_back(&canvas, level.shape);
+    }
     if (level.mask) {
         const qv_size size = GetPictureSize(level.mask->part);
         WriteImageBrush(canvas, u"OpacityMask", NeedPart(level.mask->part), size,
@@ -106,9 +110,29 @@ XML::Node* CMarkupWriter::AddElement(std::u16string_view name, const LevelPtr& l
     return (open_.empty() ? &target_.root : open_.back().second)->AddChild(name);
 }
 
+/// A canvas that is there to cut a single element is none: the element can say it, and stays an object by itself for
+/// those who edit the page.
+static void GiveClipToElement(XML::Node& canvas, const Drawing::Geometry& clip)
+{
+    XML::Node* element = canvas.GetFirstChild();
+    if (!element || element->GetNextSibling() || element->GetName() == u"Canvas" || element->FindAttribute(u"Clip"))
+        return;
+    double numbers[] = {1, 0, 0, 1, 0, 0};
+    ParseNumberList(element->GetAttributeValue(u"RenderTransform"), numbers);
+    const qv_matrix space(numbers[0], numbers[1], numbers[2], numbers[3], numbers[4], numbers[5]);
+    if (!space.IsInvertible()) return;
+    element->SetAttribute(u"Clip", FormatPath(*clip.Transformed(space.GetInverse()), space.GetMaxScale()));
+    XML::Node& parent = *canvas.GetParent();
+    canvas.RemoveChild(*element);
+    parent.AttachChild(*element, &canvas);
+    parent.RemoveChild(canvas);
+}
+
 void CMarkupWriter::Finish()
 {
     EndText();
+    for (auto clip = clips_.rbegin(); clip != clips_.rend(); ++clip) GiveClipToElement(*clip->first, *clip->second);
+    clips_.clear();
     for (const auto& [canvas, opacity] : groups_) {
         const XML::Node* child = canvas->GetFirstChild();
         if (child && !child->GetNextSibling() && child->GetName() != u"Canvas")
@@ -160,7 +184,7 @@ void CMarkupWriter::Fill(const Drawing::Geometry& shape, const SMarkupPaint& pai
     const qv_matrix space = paint.visual ? paint.visual_place : qv_matrix();
     if (shape.IsEmpty() || !space.IsInvertible()) return;
     const std::u16string data =
-        paint.visual ? FormatPath(*shape.Transformed(space.GetInverse()), true) : FormatPath(shape);
+        paint.visual ? FormatPath(*shape.Transformed(space.GetInverse()), space.GetMaxScale()) : FormatPath(shape);
     if (XML::Node* path = AddPath(space, data)) Paint(*path, u"Fill", paint, space);
 }
 
@@ -168,7 +192,8 @@ void CMarkupWriter::AddVisual(const SMarkupPaint& paint)
 {
     EndVisibleText();
     if (!paint.visual_place.IsInvertible()) return;
-    const std::u16string data = FormatPath(*Drawing::Geometry::CreateRectangle(paint.visual->box), true);
+    const std::u16string data =
+        FormatPath(*Drawing::Geometry::CreateRectangle(paint.visual->box), paint.visual_place.GetMaxScale());
     if (XML::Node* path = AddPath(paint.visual_place, data)) Paint(*path, u"Fill", paint, paint.visual_place);
 }
 
@@ -182,7 +207,7 @@ static bool IsEven(const qv_matrix& matrix, double scale)
 }
 
 void CMarkupWriter::Stroke(const Drawing::Geometry& shape, const qv_matrix& matrix, double width,
-                           const Drawing::StrokeStyle& style, const SMarkupPaint& paint)
+                           const Drawing::StrokeStyle& style, const SMarkupPaint& paint, const SMarkupPaint* fill)
 {
     EndVisibleText();
     if (shape.IsEmpty() || !matrix.IsInvertible()) return;
@@ -192,9 +217,10 @@ void CMarkupWriter::Stroke(const Drawing::Geometry& shape, const qv_matrix& matr
     double scale = std::sqrt(std::fabs((matrix * space.GetInverse()).GetDeterminant()));
     const double on_page = std::sqrt(std::fabs(matrix.GetDeterminant()));
     if (!paint.visual && IsEven(matrix, on_page)) space = {}, scale = on_page;
-    const std::u16string data = FormatPath(*shape.Transformed(matrix * space.GetInverse()), space != qv_matrix());
+    const std::u16string data = FormatPath(*shape.Transformed(matrix * space.GetInverse()), space.GetMaxScale());
     XML::Node* path = AddPath(space, data);
     if (!path) return;
+    if (fill) Paint(*path, u"Fill", *fill, space);
     Paint(*path, u"Stroke", paint, space);
     WritePen(*path, width * scale, style);
 }
@@ -251,7 +277,7 @@ void CMarkupWriter::EndText()
     if (!is_upright) glyphs->SetAttribute(u"RenderTransform", transform);
     glyphs->SetAttribute(u"OriginX", is_upright ? FromUtf8(FormatLength(matrix.e)) : u"0");
     glyphs->SetAttribute(u"OriginY", is_upright ? FromUtf8(FormatLength(matrix.f)) : u"0");
-    glyphs->SetAttribute(u"FontRenderingEmSize", FromUtf8(FormatShortest(size)));
+    glyphs->SetAttribute(u"FontRenderingEmSize", FormatFontSize(size));
     glyphs->SetAttribute(u"FontUri", NeedPart(text.font));
     if (text.is_bold) glyphs->SetAttribute(u"StyleSimulations", u"BoldSimulation");
     glyphs->SetAttribute(u"UnicodeString", (text.text.starts_with(u'{') ? u"{}" : u"") + text.text);
@@ -286,7 +312,8 @@ void CMarkupWriter::AddImage(const SMarkupPicture& picture, double opacity, cons
     if (!size.width || !picture.matrix.IsInvertible()) return;
     const qv_matrix place = qv_matrix(1 / size.width, 0, 0, -1 / size.height, 0, 1) * picture.matrix;
     const auto all = Drawing::Geometry::CreateRectangle({0, 0, size.width, size.height});
-    XML::Node* path = AddPath(place, FormatPath(shape ? *shape->Transformed(place.GetInverse()) : *all, true));
+    XML::Node* path =
+        AddPath(place, FormatPath(shape ? *shape->Transformed(place.GetInverse()) : *all, place.GetMaxScale()));
     if (!path) return;
     if (opacity < 1) path->SetAttribute(u"Opacity", FromUtf8(FormatLength(opacity)));
     if (const qv_size mask = picture.mask.empty() ? qv_size() : GetPictureSize(picture.mask); mask.width)
@@ -307,7 +334,7 @@ void CMarkupWriter::AddStencil(const SMarkupPicture& picture, const SMarkupPaint
     if (!space.IsInvertible()) return;
     const qv_matrix way = place * space.GetInverse();
     const auto square = Drawing::Geometry::CreateRectangle({0, 0, size.width, size.height})->Transformed(way);
-    XML::Node* path = AddPath(space, FormatPath(*square, true));
+    XML::Node* path = AddPath(space, FormatPath(*square, space.GetMaxScale()));
     if (!path) return;
     WriteImageBrush(*path, u"OpacityMask", NeedPart(picture.part), size, paint.visual ? way : qv_matrix());
     Paint(*path, u"Fill", paint, space);

@@ -61,9 +61,10 @@ public:
     void SetMask(std::shared_ptr<const SMarkupPicture> mask) { mask_ = std::move(mask); }
 
     void Fill(const Drawing::Geometry& shape, const SMarkupPaint& paint);
-    /// `matrix` leads from the space of the pen to the page.
+    /// `matrix` leads from the space of the pen to the page. With a `fill`, which is no visual, both are one element; a
+    /// gradient has to be opaque then.
     void Stroke(const Drawing::Geometry& shape, const qv_matrix& matrix, double width,
-                const Drawing::StrokeStyle& style, const SMarkupPaint& paint);
+                const Drawing::StrokeStyle& style, const SMarkupPaint& paint, const SMarkupPaint* fill = nullptr);
     /// Letters that follow each other on a line become one element. Clear ones, which are there to be found, may come
     /// after what is painted between them.
     void AddGlyph(const SMarkupGlyph& glyph);
@@ -130,6 +131,7 @@ private:
     /// Canvases that stand open, from the outermost one on.
     std::vector<std::pair<LevelPtr, XML::Node*>> open_;
     std::vector<std::pair<XML::Node*, double>> groups_;
+    std::vector<std::pair<XML::Node*, Drawing::GeometryPtr>> clips_;
     std::optional<SText> text_;
     std::set<std::string> parts_;
     bool has_visuals_ = false;

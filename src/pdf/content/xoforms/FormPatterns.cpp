@@ -1,5 +1,6 @@
 #include "pdf/content/xoforms/FormPatterns.h"
 
+#include "pdf/content/xoforms/ContentCache.h"
 #include "pdf/content/xoforms/FormDrawing.h"
 #include "pdf/core/objects/ValueConversions.h"
 
@@ -82,6 +83,35 @@ IDictionary* MakeClearShading(IDictionary& colors, IDictionary& opacity, const q
     IStreamObject& cell = MakeShadingForm(document, colors, box, &mask)->GetStream();
     MakeTiles(cell, {}, false, matrix);
     return &cell;
+}
+
+/// Of a form that shows nothing else.
+static IDictionary* FindOnlyShading(IStreamObject& form, IDictionary* resources)
+{
+    using Content::OperatorId;
+    if (!resources) return nullptr;
+    IDictionary* shading = nullptr;
+    for (const Content::IOperator* op : Content::GetSharedContent(form, resources)->GetOperators()) {
+        const OperatorId id = op->GetId();
+        if (id == OperatorId::q || id == OperatorId::Q || id == OperatorId::gs) continue;
+        IDictionary* shadings = id == OperatorId::sh && !shading ? resources->GetDictionary("Shading") : nullptr;
+        if (!shadings || shadings->GetCount() != 1) return nullptr;
+        shading = AsDictionary(shadings->Get(shadings->GetKey(0)));
+    }
+    return shading;
+}
+
+std::optional<SClearShading> FindClearShading(IStreamObject& cell)
+{
+    IDictionary* resources = cell.GetDictionary("Resources");
+    IDictionary* states = resources ? resources->GetDictionary("ExtGState") : nullptr;
+    IDictionary* state = states && states->GetCount() == 1 ? states->GetDictionary(states->GetKey(0)) : nullptr;
+    IDictionary* mask = state && state->GetNumber("ca", 1) == 1 ? state->GetDictionary("SMask") : nullptr;
+    IStreamObject* form = mask && mask->GetNameValue("S") == "Luminosity" ? mask->GetStream("G") : nullptr;
+    if (!form || mask->Get("TR") || mask->Get("BC")) return std::nullopt;
+    IDictionary* colors = FindOnlyShading(cell, resources);
+    IDictionary* opacity = colors ? FindOnlyShading(*form, form->GetDictionary("Resources")) : nullptr;
+    return opacity ? std::optional(SClearShading{colors, opacity}) : std::nullopt;
 }
 
 IDictionary* MakeGradient(CObjectStorage& storage, const GradientStops& stops, int type, bool extends,

@@ -5,6 +5,7 @@
 #include "pdf/content/colors/Shading.h"
 #include "pdf/content/xoforms/XOForm.h"
 
+#include <optional>
 #include <span>
 
 namespace QV::PDF {
@@ -25,6 +26,12 @@ IDictionary& MakeShadingPattern(IDictionary& shading, const qv_matrix& matrix);
 /// A pattern that paints one shading as opaque as another one, in grey, is light. `matrix` leads from the shadings to
 /// the surface, where nothing outside of `area` will show. Null for a matrix without an inverse.
 IDictionary* MakeClearShading(IDictionary& colors, IDictionary& opacity, const qv_matrix& matrix, const qv_rect& area);
+struct SClearShading {
+    IDictionary* colors;
+    IDictionary* opacity;
+};
+/// What such a pattern was made of; nothing for others.
+std::optional<SClearShading> FindClearShading(IStreamObject& cell);
 /// The pattern of a gradient, clear where its stops are. `type` is 2 for an axial one, with the coordinates of both
 /// ends, or 3 for a radial one, with those of two circles. Null without colours.
 IDictionary* MakeGradient(CObjectStorage& storage, const GradientStops& stops, int type, bool extends,
