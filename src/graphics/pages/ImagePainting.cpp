@@ -57,7 +57,7 @@ void CContentPainter::PaintImage(const GraphicsState& state, IStreamObject& imag
         picture.raster = DecodeImage(image, service_, device, target_.GetClipBox(), state.device_spaces);
     } catch (const CException& error) {
         if (error.GetCode() == Error::OutOfMemory) throw;
-        result_code_ |= RenderFailure::Image;
+        AddFailure(RenderFailure::Image);
         return;
     }
     PaintPicture(state, picture);
@@ -106,8 +106,8 @@ void CContentPainter::FillSquare(const GraphicsState& state, const Drawing::Geom
 void CContentPainter::FillStencil(const GraphicsState& state, const Drawing::Geometry& square,
                                   const Drawing::Brush& stencil)
 {
-    const CPatternArea area(*this, state.fill_color);
-    if (const Drawing::BrushPtr brush = MakePaintBrush(state, state.fill_color, GetFillAlpha(state)))
+    const CPatternArea area(target_, brushes_, state.fill_color);
+    if (const Drawing::BrushPtr brush = brushes_.MakeBrush(state, state.fill_color, GetFillAlpha(state)))
         FillSquare(state, square, *brush, &stencil);
 }
 

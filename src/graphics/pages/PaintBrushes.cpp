@@ -1,31 +1,32 @@
-// Colours, patterns and shadings as brushes.
-#include "graphics/pages/ContentPainter.h"
+#include "graphics/pages/PaintBrushes.h"
+
 #include "graphics/pages/CoveringPicture.h"
 #include "pdf/content/colors/Function.h"
 #include "pdf/content/colors/Shading.h"
 #include "pdf/content/colors/ShadingPicture.h"
+#include "pdf/content/interpreter/ContentWalker.h"
 #include "pdf/core/DOMService.h"
 #include "pdf/core/objects/ValueConversions.h"
 
 namespace QV::Graphics {
 
 using namespace PDF;
+using PDF::Content::ColorState;
 
-static Drawing::Color ToColor(const PDF::Content::ColorState& color, RenderingIntent intent)
+static Drawing::Color ToColor(const ColorState& color, RenderingIntent intent)
 {
     float rgb[3];
     color.Convert(rgb, intent);
     return {rgb[0], rgb[1], rgb[2], 1};
 }
 
-static bool AreEqual(const PDF::Content::ColorState& a, const PDF::Content::ColorState& b)
+static bool AreEqual(const ColorState& a, const ColorState& b)
 {
     return a.pattern == b.pattern && a.space == b.space &&
            std::equal(a.components, a.components + a.count, b.components, b.components + b.count);
 }
 
-Drawing::BrushPtr CContentPainter::MakePaintBrush(const GraphicsState& state, const PDF::Content::ColorState& color,
-                                                  float alpha)
+Drawing::BrushPtr CPaintBrushes::MakeBrush(const GraphicsState& state, const ColorState& color, float alpha)
 {
     SolidPaint& last = last_solid_;
     if (last.brush && last.alpha == alpha && last.intent == state.intent && AreEqual(last.color, color))
@@ -39,14 +40,14 @@ Drawing::BrushPtr CContentPainter::MakePaintBrush(const GraphicsState& state, co
     return brush;
 }
 
-qv_matrix CContentPainter::GetPatternMatrix(const PDF::Content::ColorState& color) const
+qv_matrix CPaintBrushes::GetPatternMatrix(const ColorState& color) const
 {
     const CObjectPaint* own = CObjectPaint::Find(color);
     return (own ? own->matrix : ArrayToMatrix(color.pattern->GetArray("Matrix"))) * pattern_bases_.back();
 }
 
-Drawing::BrushPtr CContentPainter::MakePattern(const GraphicsState& state, const PDF::Content::ColorState& color,
-                                               const qv_matrix& matrix)
+Drawing::BrushPtr CPaintBrushes::MakePattern(const GraphicsState& state, const ColorState& color,
+                                             const qv_matrix& matrix)
 {
     const CObjectPaint* own = CObjectPaint::Find(color);
     if (own && own->brush) {
@@ -60,8 +61,7 @@ Drawing::BrushPtr CContentPainter::MakePattern(const GraphicsState& state, const
     return shading ? MakeShadingBrush(state, *shading, matrix, true) : nullptr;
 }
 
-Drawing::BrushPtr CContentPainter::MakePatternBrush(const GraphicsState& state, const PDF::Content::ColorState& color,
-                                                    float alpha)
+Drawing::BrushPtr CPaintBrushes::MakePatternBrush(const GraphicsState& state, const ColorState& color, float alpha)
 {
     constexpr std::size_t most = 32;
     if (!color.pattern && !CObjectPaint::Find(color)) return nullptr;
@@ -99,12 +99,13 @@ static void AddBackground(std::vector<Drawing::GradientStop>& stops, const Drawi
     }
 }
 
-Drawing::BrushPtr CContentPainter::MakeShadingBrush(const GraphicsState& state, IDictionary& shading,
-                                                    const qv_matrix& matrix, bool shows_background)
+Drawing::BrushPtr CPaintBrushes::MakeShadingBrush(const GraphicsState& state, IDictionary& shading,
+                                                  const qv_matrix& matrix, bool shows_background)
 {
-    const ColorSpacePtr space = state.device_spaces
-                                    ? state.device_spaces->Get(service_, shading.Get("ColorSpace"))
-                                    : service_.GetColorSpace(ColorSpaceFamily::DeviceGray, shading.Get("ColorSpace"));
+    const ColorSpacePtr space =
+        state.device_spaces
+            ? state.device_spaces->Get(context_.GetService(), shading.Get("ColorSpace"))
+            : context_.GetService().GetColorSpace(ColorSpaceFamily::DeviceGray, shading.Get("ColorSpace"));
     const FunctionNumbers coords = ReadNumbers(shading.GetArray("Coords"));
     const std::int32_t type = std::int32_t(shading.GetNumber("ShadingType", 0));
     if (!space || space->LeavesNoMarks()) return nullptr;
@@ -146,7 +147,7 @@ Drawing::BrushPtr CContentPainter::MakeShadingBrush(const GraphicsState& state, 
 }
 
 /// As a picture of the page, since brushes have no background.
-Drawing::BrushPtr CContentPainter::PutBefore(const Drawing::Color& background, const Drawing::Brush& brush)
+Drawing::BrushPtr CPaintBrushes::PutBefore(const Drawing::Color& background, const Drawing::Brush& brush)
 {
     const Drawing::PixelSize size = target_.GetPixelSize();
     CCoveringPicture picture(target_, {0, 0, size.width, size.height}, Limits::MeshSide);
@@ -162,9 +163,8 @@ Drawing::BrushPtr CContentPainter::PutBefore(const Drawing::Color& background, c
     return picture.MakeBrush();
 }
 
-Drawing::BrushPtr CContentPainter::DrawShadingBrush(const GraphicsState& state, IDictionary& shading,
-                                                    const ICSTransformer& space, const qv_matrix& matrix,
-                                                    bool is_pattern)
+Drawing::BrushPtr CPaintBrushes::DrawShadingBrush(const GraphicsState& state, IDictionary& shading,
+                                                  const ICSTransformer& space, const qv_matrix& matrix, bool is_pattern)
 {
     const qv_matrix to_pixels = matrix * target_.GetScale();
     // Patterns are kept for shapes elsewhere.
@@ -189,8 +189,7 @@ Drawing::BrushPtr CContentPainter::DrawShadingBrush(const GraphicsState& state, 
     return picture.MakeBrush();
 }
 
-/// Where a shading paints, in its own space. Null for everywhere.
-static Drawing::GeometryPtr GetShadingArea(IDictionary& shading, bool is_pattern)
+Drawing::GeometryPtr GetShadingArea(IDictionary& shading, bool is_pattern)
 {
     if (IArray* box = shading.GetArray("BBox")) return Drawing::Geometry::CreateRectangle(ArrayToRect(box));
     if (shading.GetNumber("ShadingType", 0) != 1 || (is_pattern && shading.GetArray("Background"))) return nullptr;
@@ -201,38 +200,17 @@ static Drawing::GeometryPtr GetShadingArea(IDictionary& shading, bool is_pattern
     return Drawing::Geometry::CreateRectangle(area)->Transformed(ArrayToMatrix(shading.GetArray("Matrix")));
 }
 
-CContentPainter::CPatternArea::CPatternArea(CContentPainter& painter, const PDF::Content::ColorState& color)
+CPatternArea::CPatternArea(Drawing::Target& target, const CPaintBrushes& brushes, const ColorState& color)
 {
     const CObjectPaint* own = CObjectPaint::Find(color);
     IDictionary* shading = own ? own->shading : nullptr;
     if (color.pattern && !As<IStreamObject>(color.pattern)) shading = AsDictionary(color.pattern->Get("Shading"));
     const Drawing::GeometryPtr area = shading ? GetShadingArea(*shading, color.pattern != nullptr) : nullptr;
     if (!area) return;
-    Drawing::Target& target = painter.target_;
     const qv_matrix user = target.GetTransform();
-    target.SetTransform(painter.GetPatternMatrix(color));
+    target.SetTransform(brushes.GetPatternMatrix(color));
     clip_.emplace(target, *area);
     target.SetTransform(user);
-}
-
-void CContentPainter::PaintShading(const GraphicsState& state, IDictionary& shading)
-{
-    if (IsBlendedAway(state)) return;
-    const Drawing::BrushPtr brush = MakeShadingBrush(state, shading, GetMatrix(state), false);
-    if (!brush) return;
-    brush->SetOpacity(GetFillAlpha(state));
-    // Everything that the clip leaves, or the shading's own area.
-    target_.SetTransform({});
-    const Drawing::GeometryPtr area = GetShadingArea(shading, false);
-    const Drawing::GeometryPtr shape =
-        area ? area->Transformed(GetMatrix(state)) : Drawing::Geometry::CreateRectangle(GetVisibleArea());
-    // As far as the clip goes, whatever part of it is seen now.
-    constexpr double far = 1e6;
-    const qv_rect reach = area ? shape->GetBounds() : qv_rect(-far, -far, 2 * far, 2 * far);
-    if (LiesBehindText(qv_quad(reach, true))) return;
-    TakeSteps(shape->GetBounds());
-    const CObjectLayer layer(*this, state, *shape, {});
-    target_.FillGeometry(*shape, *brush);
 }
 
 } // namespace QV::Graphics

@@ -18,15 +18,57 @@ void CContentPainter::FillShape(const GraphicsState& state, const Drawing::Geome
         snapped = Drawing::Geometry::CreateRectangle(AlignRect(target_.GetDeviceMatrix(), bounds, form_box_));
     const Drawing::Geometry& shape = snapped ? *snapped : geometry;
     if (FillWithTiles(state, shape)) return;
-    const Drawing::BrushPtr brush = MakePaintBrush(state, state.fill_color, GetFillAlpha(state));
+    const Drawing::BrushPtr brush = brushes_.MakeBrush(state, state.fill_color, GetFillAlpha(state));
     if (!brush) return;
-    const CPatternArea area(*this, state.fill_color);
+    const CPatternArea area(target_, brushes_, state.fill_color);
     target_.FillGeometry(shape, *brush);
     // What has no area would vanish; as everywhere it shows as a hairline.
     if (!snapped && (bounds.width == 0 || bounds.height == 0)) {
         const double scale = target_.GetDeviceMatrix().GetMaxScale();
         if (scale > 0) target_.DrawGeometry(geometry, *brush, 1 / scale);
     }
+}
+
+/// Large cells stay sharp when they are painted one by one. False when a brush does as well or better.
+bool CContentPainter::FillWithTiles(const GraphicsState& state, const Drawing::Geometry& geometry)
+{
+    const std::optional<CellGrid> cells = brushes_.FindLargeCells(state.fill_color);
+    if (!cells) return false;
+    const qv_matrix user = target_.GetTransform();
+    qv_rect area = geometry.GetBounds(user);
+    area.Intersect(GetVisibleArea());
+    if (area.IsEmpty()) return true;
+    const CCellTiles tiles(*cells, area);
+    if (!brushes_.TakeCells(state.fill_color, tiles.GetCount())) return false;
+
+    const Drawing::ClipGuard shape(target_, geometry);
+    target_.SetTransform({});
+    std::optional<Drawing::LayerGuard> group;
+    if (GetFillAlpha(state) != 1 || state.blend_mode != -1 || knocks_out_)
+        group.emplace(target_, &area, GetFillAlpha(state));
+    tiles.Draw(target_, brushes_.MakeCellContent(state.fill_color));
+    target_.SetTransform(user);
+    return true;
+}
+
+void CContentPainter::PaintShading(const GraphicsState& state, IDictionary& shading)
+{
+    if (IsBlendedAway(state)) return;
+    const Drawing::BrushPtr brush = brushes_.MakeShadingBrush(state, shading, GetMatrix(state));
+    if (!brush) return;
+    brush->SetOpacity(GetFillAlpha(state));
+    // Everything that the clip leaves, or the shading's own area.
+    target_.SetTransform({});
+    const Drawing::GeometryPtr area = GetShadingArea(shading, false);
+    const Drawing::GeometryPtr shape =
+        area ? area->Transformed(GetMatrix(state)) : Drawing::Geometry::CreateRectangle(GetVisibleArea());
+    // As far as the clip goes, whatever part of it is seen now.
+    constexpr double far = 1e6;
+    const qv_rect reach = area ? shape->GetBounds() : qv_rect(-far, -far, 2 * far, 2 * far);
+    if (LiesBehindText(qv_quad(reach, true))) return;
+    TakeSteps(shape->GetBounds());
+    const CObjectLayer layer(*this, state, *shape, {});
+    target_.FillGeometry(*shape, *brush);
 }
 
 /// Thinner lines than this are as thin as the target can show them. Drawings in large units have small widths that are
@@ -127,8 +169,8 @@ void CContentPainter::StrokeShape(const GraphicsState& state, const Drawing::Geo
     target_.SetTransform(outline.transform);
     const ColorState& color = in_fill_color ? state.fill_color : state.stroke_color;
     const float alpha = in_fill_color ? GetFillAlpha(state) : state.stroke_alpha;
-    if (const Drawing::BrushPtr brush = MakePaintBrush(state, color, alpha)) {
-        const CPatternArea area(*this, color);
+    if (const Drawing::BrushPtr brush = brushes_.MakeBrush(state, color, alpha)) {
+        const CPatternArea area(target_, brushes_, color);
         target_.DrawGeometry(*outline.shape, *brush, outline.width, outline.style);
     }
     target_.SetTransform(user);

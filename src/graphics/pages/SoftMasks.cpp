@@ -51,7 +51,7 @@ bool Contains(const Drawing::PixelRect& outer, const Drawing::PixelRect& inner)
 
 } // namespace
 
-Drawing::BrushPtr CContentPainter::GetSoftMask(const GraphicsState& state, const qv_rect& bounds)
+Drawing::BrushPtr CPaintBrushes::GetSoftMask(const GraphicsState& state, const qv_rect& bounds)
 {
     constexpr std::size_t most = 8;
     const Drawing::PixelRect visible = GetPixels(bounds, target_.GetScale()).Intersected(target_.GetClipBox());
@@ -73,13 +73,13 @@ Drawing::BrushPtr CContentPainter::GetSoftMask(const GraphicsState& state, const
     return mask.brush;
 }
 
-void CContentPainter::SetMaskContent(const IDictionary& mask, const qv_rect& box, DrawMask draw)
+void CPaintBrushes::SetMaskContent(const IDictionary& mask, const qv_rect& box, DrawMask draw)
 {
     mask_drawings_.insert_or_assign(&mask, MaskDrawing{box, std::move(draw)});
 }
 
 /// None for a mask that can't be drawn: it hides nothing.
-void CContentPainter::MakeSoftMask(SoftMask& mask, RenderingIntent intent)
+void CPaintBrushes::MakeSoftMask(SoftMask& mask, RenderingIntent intent)
 {
     mask.brush = nullptr;
     IStreamObject* group = mask.dictionary->GetStream("G");
@@ -88,14 +88,14 @@ void CContentPainter::MakeSoftMask(SoftMask& mask, RenderingIntent intent)
     if (!group && !is_drawn) return;
     // Some files name a picture, which is no group.
     if (group && group->GetNameValue("Subtype") == "Image") return;
-    if (group ? !CanEnter(*group) : !CanGoDeeper()) return;
+    if (group ? !context_.CanEnter(*group) : !context_.CanGoDeeper()) return;
     MaskContent content;
     GraphicsState initial;
-    content.matrix = mask.matrix * matrix_ * target_.GetScale();
+    content.matrix = mask.matrix * context_.GetMatrix() * target_.GetScale();
     content.by_luminosity = mask.dictionary->GetNameValue("S") != "Alpha";
     content.transfer = ReadTransfer(mask.dictionary->Get("TR"));
     if (content.by_luminosity) {
-        const ColorSpacePtr space = GetGroupSpace(group, service_);
+        const ColorSpacePtr space = GetGroupSpace(group, context_.GetService());
         content.backdrop = ReadBackdrop(*mask.dictionary, *space, intent);
         if (space == GetPlainInkSpace())
             initial.device_spaces = std::make_shared<const DeviceSpaces>(DeviceSpaces{nullptr, nullptr, space});
@@ -110,7 +110,7 @@ void CContentPainter::MakeSoftMask(SoftMask& mask, RenderingIntent intent)
     if (IArray* box = group->GetArray("BBox"))
         content.reach = GetPixels(ArrayToRect(box), ArrayToMatrix(group->GetArray("Matrix")) * content.matrix);
     mask.brush = MakeMaskBrush(target_, mask.area, content, [&](Drawing::Target& target, const qv_matrix& matrix) {
-        DrawNested(target, matrix, initial, [&](CPageRenderer& renderer) { renderer.StartForm(*group); });
+        context_.DrawNested(target, matrix, initial, [&](CPageRenderer& renderer) { renderer.StartForm(*group); });
     });
 }
 

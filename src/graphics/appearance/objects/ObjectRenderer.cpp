@@ -443,7 +443,7 @@ DrawContent CObjectRenderer::MakeCellDrawing(const ISmartPtr<CRichContent>& cell
 }
 
 /// The object alone, in the space of what it masks.
-CContentPainter::DrawMask CObjectRenderer::MakeMaskDrawing(CBaseObject& mask)
+CPaintBrushes::DrawMask CObjectRenderer::MakeMaskDrawing(CBaseObject& mask)
 {
     return [this, &mask](Drawing::Target& target, const qv_matrix& matrix, const GraphicsState& initial) {
         const ISmartPtr<CRichContent> content(&mask.GetRootContent());

@@ -87,7 +87,7 @@ private:
     bool IsEntered(const Content::CRichContent& content) const;
 
     DrawContent MakeCellDrawing(const ISmartPtr<Content::CRichContent>& cell, const GraphicsState& initial);
-    CContentPainter::DrawMask MakeMaskDrawing(Content::CBaseObject& mask);
+    CPaintBrushes::DrawMask MakeMaskDrawing(Content::CBaseObject& mask);
     template<class Begin>
     void DrawInner(Drawing::Target& target, const ISmartPtr<Content::CRichContent>& content, const qv_matrix& matrix,
                    std::uint32_t flags, Begin begin);

@@ -1,4 +1,5 @@
-// Content that is drawn while other content waits for it: a mask, or a pattern's cell.
+#include "graphics/pages/PaintContext.h"
+
 #include "graphics/pages/PageRenderer.h"
 
 namespace QV::Graphics {
@@ -6,16 +7,31 @@ namespace QV::Graphics {
 using namespace PDF;
 using PDF::Content::CContentWalker;
 
-thread_local std::uint32_t CContentPainter::waiting_painters_ = 0;
+thread_local std::uint32_t CPaintContext::waiting_painters_ = 0;
 
-bool CContentPainter::CanGoDeeper()
+CPaintContext::CPaintContext(Drawing::Target& target, IDOMService& service, const qv_matrix& matrix,
+                             const PDFRenderOptions& options)
+    : target_(target),
+      service_(service),
+      options_(options),
+      matrix_(matrix)
+{
+    SLayerUse& use = options_.layer_use;
+    if (use.event != SLayerUse::Event::None) return;
+    // The preview of a print shows what the paper will.
+    const bool is_for_paper = options_.flags & (PDFRenderFlag::Printing | PDFRenderFlag::PrintableOnly);
+    use.event = is_for_paper ? SLayerUse::Event::Print : SLayerUse::Event::View;
+    use.zoom = matrix.GetMaxScale() * 72 / (options.resolution > 0 ? options.resolution : 96);
+}
+
+bool CPaintContext::CanGoDeeper()
 {
     if (waiting_painters_ < Limits::NestedRenderers) return true;
     result_code_ |= RenderFailure::TooMuch;
     return false;
 }
 
-bool CContentPainter::CanEnter(const IDictionary& content)
+bool CPaintContext::CanEnter(const IDictionary& content)
 {
     if (!CanGoDeeper()) return false;
     if (!CContentWalker::IsEntered(content)) return true;
@@ -23,7 +39,7 @@ bool CContentPainter::CanEnter(const IDictionary& content)
     return false;
 }
 
-void CContentPainter::DrawInside(Drawing::Target& target, const std::function<void()>& draw)
+void CPaintContext::DrawInside(Drawing::Target& target, const std::function<void()>& draw)
 {
     // Tiles that go right onto the page cost no more than their operators.
     if (&target != &target_) {
@@ -36,7 +52,7 @@ void CContentPainter::DrawInside(Drawing::Target& target, const std::function<vo
     draw();
 }
 
-PDFRenderOptions CContentPainter::GetInnerOptions(std::uint32_t more_flags) const
+PDFRenderOptions CPaintContext::GetInnerOptions(std::uint32_t more_flags) const
 {
     // What changes how a page looks as a whole has no place in masks and patterns.
     PDFRenderOptions options = options_;
@@ -45,14 +61,14 @@ PDFRenderOptions CContentPainter::GetInnerOptions(std::uint32_t more_flags) cons
     return options;
 }
 
-void CContentPainter::TakeResult(const CContentPainter& inner)
+void CPaintContext::TakeResult(const CPaintContext& inner)
 {
     result_code_ |= inner.result_code_;
     if (&inner.target_ != &target_) return;
     missed_areas_.insert(missed_areas_.end(), inner.missed_areas_.begin(), inner.missed_areas_.end());
 }
 
-void CContentPainter::CoverMissedAreas(const DrawContent& draw)
+void CPaintContext::CoverMissedAreas(const DrawContent& draw)
 {
     if (missed_areas_.empty()) return;
     Drawing::GeometryBuilder covered;
@@ -70,8 +86,8 @@ void CContentPainter::CoverMissedAreas(const DrawContent& draw)
     missed_areas_.clear();
 }
 
-void CContentPainter::DrawNested(Drawing::Target& target, const qv_matrix& matrix, const GraphicsState& initial,
-                                 const std::function<void(CPageRenderer&)>& begin, std::uint32_t more_flags)
+void CPaintContext::DrawNested(Drawing::Target& target, const qv_matrix& matrix, const GraphicsState& initial,
+                               const std::function<void(CPageRenderer&)>& begin, std::uint32_t more_flags)
 {
     DrawInside(target, [&] {
         CContentPainter painter(target, service_, matrix, GetInnerOptions(more_flags));
