@@ -189,6 +189,7 @@ SToken CTokenizer::ReadString()
             ++position_;
         }
     }
+    token.is_open = true;
     return token;
 }
 

@@ -46,6 +46,8 @@ struct SToken {
     std::string text{};
     /// Where it begins in the source.
     std::size_t start = 0;
+    /// For `String` only: the text ended before the second quote.
+    bool is_open = false;
 };
 
 /// The text, in UTF-8, must outlive the tokenizer.

@@ -3,25 +3,63 @@
 #include "base/Ascii.h"
 #include "base/Numbers.h"
 #include "base/Unicode.h"
-#include "platform/text/TextHelpers.h"
+#include "css/ColorText.h"
+#include "css/Tokenizer.h"
 
 #include <algorithm>
+#include <span>
 
 namespace QV::XHTML {
 
 namespace {
 
-using Value = std::u16string_view;
+using Tokens = std::span<const CSS::SToken>;
 
 constexpr std::string_view StretchNames[] = {"ultra-condensed", "extra-condensed", "condensed",
                                              "semi-condensed",  "normal",          "semi-expanded",
                                              "expanded",        "extra-expanded",  "ultra-expanded"};
 
-/// In small letters. Some programs write "line_through" for "line-through" and the like.
-std::string MakeKeyword(Value text)
+/// An apostrophe in a name, as in `font-family:O'Neil`, opens no string.
+std::vector<CSS::SToken> ReadTokens(std::string_view css)
 {
-    std::string keyword;
-    for (const char16_t unit : text) keyword += unit == '_' ? '-' : unit < 0x80 ? char(Ascii::ToLower(unit)) : '?';
+    std::vector<CSS::SToken> tokens;
+    std::size_t origin = 0;
+    CSS::CTokenizer tokenizer(css);
+    for (CSS::SToken token = tokenizer.Next(); token.kind != CSS::TokenKind::End; token = tokenizer.Next()) {
+        const std::size_t start = origin + token.start;
+        const bool is_bad = token.kind == CSS::TokenKind::Bad && (css[start] == '\'' || css[start] == '"');
+        if (is_bad || token.is_open) {
+            token = {CSS::TokenKind::Mark, css[start]};
+            origin = start + 1;
+            tokenizer = CSS::CTokenizer(css.substr(origin));
+        }
+        tokens.push_back(std::move(token));
+    }
+    return tokens;
+}
+
+Tokens TrimBlanks(Tokens tokens)
+{
+    while (!tokens.empty() && tokens.front().kind == CSS::TokenKind::Blank) tokens = tokens.subspan(1);
+    while (!tokens.empty() && tokens.back().kind == CSS::TokenKind::Blank) tokens = tokens.first(tokens.size() - 1);
+    return tokens;
+}
+
+/// Takes what stands before the next such mark from `tokens`, and the mark with it.
+Tokens TakeUntil(Tokens& tokens, char mark)
+{
+    const auto end = std::ranges::find_if(tokens, [&](const CSS::SToken& token) { return token.IsMark(mark); });
+    const Tokens taken(tokens.begin(), end);
+    tokens = tokens.subspan(std::min(taken.size() + 1, tokens.size()));
+    return TrimBlanks(taken);
+}
+
+/// In small letters. Some programs write "line_through" for "line-through" and the like.
+std::string MakeKeyword(const CSS::SToken& token)
+{
+    if (token.kind != CSS::TokenKind::Word) return {};
+    std::string keyword = Ascii::ToLower(token.text);
+    std::ranges::replace(keyword, '_', '-');
     return keyword;
 }
 
@@ -30,50 +68,15 @@ struct Number {
     std::string unit;
 };
 
-/// Nothing for words, "infinite" among them.
-std::optional<Number> ReadNumber(Value text)
+std::optional<Number> ReadNumber(const CSS::SToken& token)
 {
-    const std::string keyword = MakeKeyword(text);
-    std::size_t used = 0;
-    const std::optional<double> value = ParseNumber<double>(keyword, &used);
+    const std::string_view text = token.text;
+    const std::optional<double> value = ParseNumber<double>(text.substr(0, token.number_length));
     if (!value || !std::isfinite(*value)) return std::nullopt;
-    return Number{*value, keyword.substr(used)};
+    return Number{*value, Ascii::ToLower(std::string(text.substr(token.number_length)))};
 }
 
-/// The text between the quotes that `text` begins with, which it loses. Nothing when the second one is missing.
-std::optional<std::u16string> TakeQuoted(Value& text)
-{
-    std::u16string quoted;
-    for (std::size_t at = 1; at < text.size(); ++at) {
-        if (text[at] == text[0]) {
-            text.remove_prefix(at + 1);
-            return quoted;
-        }
-        if (text[at] == '\\' && at + 1 < text.size()) ++at;
-        quoted += text[at];
-    }
-    return std::nullopt;
-}
-
-bool IsQuote(char16_t unit)
-{
-    return unit == '\'' || unit == '"';
-}
-
-/// Takes what stands before the next `separator` outside of quotes from `text`, and the separator with it.
-Value TakeUntil(Value& text, char16_t separator)
-{
-    Value rest = text;
-    while (!rest.empty() && rest[0] != separator) {
-        if (IsQuote(rest[0]) && TakeQuoted(rest)) continue;
-        rest.remove_prefix(std::min<std::size_t>(rest.size(), rest[0] == '\\' ? 2 : 1));
-    }
-    const Value taken = text.substr(0, text.size() - rest.size());
-    text = rest.substr(std::min<std::size_t>(rest.size(), 1));
-    return TrimLeft(TrimRight(taken));
-}
-
-// One function for each property
+// One function for each property. Values have at least one token, and no blanks around them.
 
 void ReadSize(IRichTextStyle& style, double size)
 {
@@ -82,108 +85,109 @@ void ReadSize(IRichTextStyle& style, double size)
     style.SetFontSize(size == 0 ? usual : std::max(std::abs(size), 1.0));
 }
 
-bool ReadWeight(IRichTextStyle& style, const std::string& keyword)
+bool ReadWeight(IRichTextStyle& style, const CSS::SToken& token)
 {
-    const std::optional<int> number = ParseNumber<int>(keyword);
-    const int weight = keyword == "bold" ? 700 : keyword == "normal" ? 400 : number.value_or(0);
+    const std::string keyword = MakeKeyword(token);
+    const std::optional<Number> number = ReadNumber(token);
+    const double weight = keyword == "bold" ? 700 : keyword == "normal" ? 400 : number ? number->value : 0;
     if (weight < 1 || weight > 1000) return false;
     style.SetWeight(std::uint32_t(weight));
     return true;
 }
 
-bool ReadSlant(IRichTextStyle& style, const std::string& keyword)
+bool ReadSlant(IRichTextStyle& style, const CSS::SToken& token)
 {
+    const std::string keyword = MakeKeyword(token);
     const bool is_italic = keyword == "italic" || keyword == "oblique";
     if (!is_italic && keyword != "normal") return false;
     style.SetItalic(is_italic);
     return true;
 }
 
-void ReadFamily(IRichTextStyle& style, Value value)
+/// A part of a name without quotes, which may hold any signs.
+std::string WriteToken(const CSS::SToken& token)
+{
+    switch (token.kind) {
+    case CSS::TokenKind::Blank: return " ";
+    case CSS::TokenKind::Mark: return std::string(1, token.mark);
+    case CSS::TokenKind::Hash: return '#' + token.text;
+    case CSS::TokenKind::AtWord: return '@' + token.text;
+    case CSS::TokenKind::Function: return token.text + '(';
+    default: return token.text;
+    }
+}
+
+std::string WriteTokens(Tokens tokens)
+{
+    std::string text;
+    for (const CSS::SToken& token : tokens) text += WriteToken(token);
+    return text;
+}
+
+void ReadFamily(IRichTextStyle& style, Tokens value)
 {
     while (!value.empty()) {
-        Value family = TakeUntil(value, ',');
-        const std::optional<std::u16string> quoted =
-            !family.empty() && IsQuote(family[0]) ? TakeQuoted(family) : std::nullopt;
-        const std::u16string name = quoted.value_or(std::u16string(family));
-        if (!name.empty()) return style.SetFontFamily(name);
+        const Tokens family = TakeUntil(value, ',');
+        const bool is_quoted = !family.empty() && family.front().kind == CSS::TokenKind::String;
+        const std::string name = is_quoted ? family.front().text : WriteTokens(family);
+        if (!name.empty()) return style.SetFontFamily(FromUtf8(name));
     }
 }
 
 /// False for a word of the family's name.
-bool ReadFontWord(IRichTextStyle& style, Value word)
+bool ReadFontWord(IRichTextStyle& style, Tokens word)
 {
-    const std::string keyword = MakeKeyword(word);
-    const std::optional<Number> number = ReadNumber(word);
-    const bool is_size = number && (!number->unit.empty() || number->value < 100);
+    // The line height may follow, as in "9pt/12pt".
+    const std::optional<Number> number = ReadNumber(word.front());
+    const bool is_size = number && (word.size() > 1 || !number->unit.empty() || number->value < 100);
     if (is_size) ReadSize(style, number->value);
-    return is_size || keyword == "normal" || ReadWeight(style, keyword) || ReadSlant(style, keyword);
+    if (is_size || word.size() > 1) return is_size;
+    return MakeKeyword(word.front()) == "normal" || ReadWeight(style, word.front()) || ReadSlant(style, word.front());
 }
 
 /// The order is free, as real files have it: `bold 12pt Arial`, `'Arial' ,sans-serif 14.00pt`.
-void ReadFont(IRichTextStyle& style, Value value)
+void ReadFont(IRichTextStyle& style, Tokens value)
 {
     style.SetItalic(false);
     style.SetWeight(400);
-    std::u16string family;
+    std::string family;
     // What comes behind the first family would only stand in for it.
     bool is_complete = false;
-    while (!(value = TrimLeft(value)).empty()) {
-        const std::optional<std::u16string> quoted = IsQuote(value[0]) ? TakeQuoted(value) : std::nullopt;
-        if (quoted) {
-            if (family.empty()) family = *quoted;
+    const auto ends_word = [](const CSS::SToken& token) {
+        return token.kind == CSS::TokenKind::Blank || token.IsMark(',');
+    };
+    while (!(value = TrimBlanks(value)).empty()) {
+        const CSS::SToken& first = value.front();
+        const bool is_quoted = first.kind == CSS::TokenKind::String;
+        if (is_quoted || first.IsMark(',')) {
+            if (is_quoted && family.empty()) family = first.text;
             is_complete = !family.empty();
-        } else if (value[0] == ',') {
-            value.remove_prefix(1);
-            is_complete = !family.empty();
-        } else {
-            const Value word = value.substr(0, value.find_first_of(u" \t\r\n,", 1));
-            value.remove_prefix(word.size());
-            if (!ReadFontWord(style, word) && !is_complete) family.append(family.empty() ? u"" : u" ").append(word);
+            value = value.subspan(1);
+            continue;
         }
+        const Tokens word(value.begin(), std::ranges::find_if(value, ends_word));
+        value = value.subspan(word.size());
+        if (!ReadFontWord(style, word) && !is_complete)
+            family.append(family.empty() ? "" : " ").append(WriteTokens(word));
     }
-    if (!family.empty()) style.SetFontFamily(family);
+    if (!family.empty()) style.SetFontFamily(FromUtf8(family));
 }
 
-/// From 0 to 255.
-std::optional<double> TakeColorPart(Value& value, bool is_hexadecimal)
+/// Names of colours mean nothing here.
+void ReadColor(IRichTextStyle& style, Tokens value)
 {
-    if (!is_hexadecimal) {
-        const std::optional<Number> number = ReadNumber(TakeUntil(value, ','));
-        if (!number || number->unit.starts_with('%')) return std::nullopt;
-        return std::clamp(number->value, 0.0, 255.0);
-    }
-    const std::string digits = MakeKeyword(value.substr(0, 2));
-    value.remove_prefix(2);
-    std::uint32_t part = 0;
-    const char* end = digits.data() + 2;
-    return std::from_chars(digits.data(), end, part, 16).ptr == end ? std::optional<double>(part) : std::nullopt;
+    if (const std::optional<CColorValue> color = CSS::ParseColor(WriteTokens(value))) style.SetColor(*color);
 }
 
-/// `#rrggbb` and `rgb(r, g, b)`.
-void ReadColor(IRichTextStyle& style, Value value)
+void ReadStretch(IRichTextStyle& style, Tokens value)
 {
-    const bool is_hexadecimal = value.size() == 7 && value[0] == '#';
-    if (!is_hexadecimal && !MakeKeyword(value).starts_with("rgb(")) return;
-    value.remove_prefix(is_hexadecimal ? 1 : 4);
-    CColorValue color(ColorKind::RGB);
-    for (float& component : color.GetFloats()) {
-        const std::optional<double> part = TakeColorPart(value, is_hexadecimal);
-        if (!part) return;
-        component = float(*part / 255);
-    }
-    style.SetColor(color);
-}
-
-void ReadStretch(IRichTextStyle& style, Value value)
-{
-    const auto found = std::find(std::begin(StretchNames), std::end(StretchNames), MakeKeyword(value));
+    const auto found = std::ranges::find(StretchNames, MakeKeyword(value.front()));
     if (found != std::end(StretchNames)) style.SetStretch(std::uint32_t(found - std::begin(StretchNames) + 1));
 }
 
-void ReadLineHeight(IRichTextStyle& style, Value value)
+void ReadLineHeight(IRichTextStyle& style, Tokens value)
 {
-    const std::optional<Number> number = ReadNumber(value);
+    const std::optional<Number> number = ReadNumber(value.front());
     if (!number) return style.SetLineHeight({});
     const auto is = [&](std::string_view unit) { return number->unit.starts_with(unit); };
     const SLineHeight::Unit unit = number->unit.empty() ? SLineHeight::Number
@@ -194,31 +198,33 @@ void ReadLineHeight(IRichTextStyle& style, Value value)
     style.SetLineHeight({std::max(number->value, 0.0), unit});
 }
 
-void ReadAlign(IRichTextStyle& style, Value value)
+void ReadAlign(IRichTextStyle& style, Tokens value)
 {
-    const std::string keyword = MakeKeyword(value);
+    const std::string keyword = MakeKeyword(value.front());
     style.SetAlign(keyword == "center"    ? TextAlignment::Center
                    : keyword == "right"   ? TextAlignment::Right
                    : keyword == "justify" ? TextAlignment::Justify
                                           : TextAlignment::Left);
 }
 
-void ReadDecoration(IRichTextStyle& style, Value value)
+void ReadDecoration(IRichTextStyle& style, Tokens value)
 {
-    const std::string keyword = MakeKeyword(value);
-    style.SetUnderline(keyword.find("underline") != keyword.npos);
-    style.SetStrikeOut(keyword.find("line-through") != keyword.npos);
+    const auto has = [&](std::string_view keyword) {
+        return std::ranges::find(value, keyword, MakeKeyword) != value.end();
+    };
+    style.SetUnderline(has("underline"));
+    style.SetStrikeOut(has("line-through"));
 }
 
-double ReadLength(Value value)
+double ReadLength(Tokens value)
 {
-    const std::optional<Number> number = ReadNumber(value);
+    const std::optional<Number> number = ReadNumber(value.front());
     return number ? number->value : 0;
 }
 
 struct Property {
     std::string_view name;
-    void (*read)(IRichTextStyle& style, Value value);
+    void (*read)(IRichTextStyle& style, Tokens value);
 };
 
 constexpr Property Properties[] = {
@@ -226,17 +232,17 @@ constexpr Property Properties[] = {
     {"font", &ReadFont},
     {"font-family", &ReadFamily},
     {"font-size",
-     [](IRichTextStyle& style, Value value) {
-         if (const std::optional<Number> number = ReadNumber(value)) ReadSize(style, number->value);
+     [](IRichTextStyle& style, Tokens value) {
+         if (const std::optional<Number> number = ReadNumber(value.front())) ReadSize(style, number->value);
      }},
     {"font-stretch", &ReadStretch},
-    {"font-style", [](IRichTextStyle& style, Value value) { ReadSlant(style, MakeKeyword(value)); }},
-    {"font-weight", [](IRichTextStyle& style, Value value) { ReadWeight(style, MakeKeyword(value)); }},
-    {"letter-spacing", [](IRichTextStyle& style, Value value) { style.SetLetterSpacing(ReadLength(value)); }},
+    {"font-style", [](IRichTextStyle& style, Tokens value) { ReadSlant(style, value.front()); }},
+    {"font-weight", [](IRichTextStyle& style, Tokens value) { ReadWeight(style, value.front()); }},
+    {"letter-spacing", [](IRichTextStyle& style, Tokens value) { style.SetLetterSpacing(ReadLength(value)); }},
     {"line-height", &ReadLineHeight},
     {"text-align", &ReadAlign},
     {"text-decoration", &ReadDecoration},
-    {"vertical-align", [](IRichTextStyle& style, Value value) { style.SetVerticalAlign(ReadLength(value)); }},
+    {"vertical-align", [](IRichTextStyle& style, Tokens value) { style.SetVerticalAlign(ReadLength(value)); }},
 };
 
 // Writing
@@ -301,13 +307,15 @@ std::string FormatLineHeight(const SLineHeight& height)
 
 void ApplyStyleText(IRichTextStyle& style, std::u16string_view css)
 {
-    while (!css.empty()) {
-        Value value = TakeUntil(css, u';');
-        const std::string name = MakeKeyword(TakeUntil(value, u':'));
-        value = TrimLeft(value);
-        const auto is_named = [&](const Property& property) { return property.name == name; };
-        const auto property = std::find_if(std::begin(Properties), std::end(Properties), is_named);
-        if (property != std::end(Properties) && !value.empty()) property->read(style, value);
+    const std::string source = ToUtf8(css);
+    const std::vector<CSS::SToken> tokens = ReadTokens(source);
+    for (Tokens rest = tokens; !rest.empty();) {
+        Tokens value = TakeUntil(rest, ';');
+        const Tokens name = TakeUntil(value, ':');
+        value = TrimBlanks(value);
+        if (name.size() != 1 || value.empty()) continue;
+        const auto property = std::ranges::find(Properties, MakeKeyword(name.front()), &Property::name);
+        if (property != std::end(Properties)) property->read(style, value);
     }
 }
 
