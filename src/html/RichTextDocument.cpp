@@ -2,14 +2,13 @@
 
 #include "base/Guards.h"
 #include "codecs/images/StreamBitmap.h"
+#include "content/documents/LaidOutDocument.h"
 #include "html/BodyTextExtractor.h"
 #include "html/ImportProvider.h"
 #include "html/Limits.h"
 #include "html/XHTMLLayouter.h"
 #include "platform/App.h"
 #include "platform/Log.h"
-#include "platform/documents/BaseEventDocument.h"
-#include "platform/documents/PrintProvider.h"
 #include "platform/documents/TextSearch.h"
 #include "platform/text/TextHelpers.h"
 #include "platform/xml/XmlDocument.h"
@@ -34,38 +33,14 @@ SourceKind DetectKind(IStream& stream)
     return is_text ? SourceKind::Markup : SourceKind::Image;
 }
 
-class CRichTextDocument final : public CBaseEventDocument<IRichTextDocumentEx>, public IRCDocExtension {
+class CRichTextDocument final : public CLaidOutDocument<IRichTextDocumentEx> {
 public:
     CRichTextDocument() { Reset(); }
     ~CRichTextDocument() override { Log::WriteLine(4, "Release XHTML doc"); }
 
     std::uint32_t GetKind() const override { return KindRichTextDocument; }
 
-    // IBaseDocument and ISimpleDocument
-
-    ISmartPtr<Viewer::IDocumentProvider> CreateViewable() override { return pages_->CreateViewable(); }
-    ISmartPtr<ISearchProvider> CreateSearchProvider() override { return pages_->CreateSearchProvider(); }
-    ISmartPtr<IPrintProvider> CreatePrintProvider(const SPrintTarget& target) override
-    {
-        return pages_->CreatePrintProvider(target);
-    }
     void Reset() override;
-    std::uint32_t GetPageCount() const override { return pages_->GetPageCount(); }
-    ISmartPtr<IOutlineItem> GetOutlineRoot() const override { return pages_->GetOutlineRoot(); }
-    ISmartPtr<IOutlineItem> FindOutlineItem(std::uint32_t page) const override { return pages_->FindOutlineItem(page); }
-    void ResolveLinks() override { pages_->ResolveLinks(); }
-    ISmartPtr<Graphics::IBitmapData> RenderPages(const CColorValue& background, std::uint32_t resolution,
-                                                 std::uint32_t first, std::uint32_t last) override
-    {
-        return pages_->RenderPages(background, resolution, first, last);
-    }
-    std::u16string GetText(std::uint32_t first, std::uint32_t last) override { return pages_->GetText(first, last); }
-    void RemovePage(std::uint32_t index) override { pages_->RemovePage(index); }
-
-    // IRCDocExtension
-
-    ISimpleDocument& GetDocument() override { return *this; }
-    CRCDocProvider& GetProvider() override { return *pages_; }
 
     // IRichTextDocument
 
@@ -140,7 +115,6 @@ private:
     void ImportWithResolution(const StreamPtr& stream, std::uint32_t resolution, std::uint32_t flags, SourceKind kind);
     void Import(const StreamPtr& stream, const CImportProps& props, SourceKind kind, std::uint32_t code_page);
 
-    ISmartPtr<CRCDocProvider> pages_;
     CImportProps props_;
     /// The host's, while there is no import provider.
     IDocLoader* loader_ = nullptr;
@@ -155,7 +129,7 @@ void CRichTextDocument::Reset()
 {
     if (import_depth_) ThrowError(Error::InvalidUse);
     GetImportProvider(false);
-    pages_ = MakeRef<CRCDocProvider>(static_cast<IRCDocExtension&>(*this));
+    CLaidOutDocument::Reset();
     props_ = CImportProps();
 }
 
