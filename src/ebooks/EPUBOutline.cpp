@@ -21,6 +21,21 @@ struct Level {
     bool has_link = false;
 };
 
+/// Of the innermost level that has one left; those that have none go. Null at the end.
+const XML::Node* TakeNextElement(std::vector<Level>& levels)
+{
+    while (!levels.empty()) {
+        const XML::Node* node = levels.back().next;
+        if (!node) {
+            levels.pop_back();
+            continue;
+        }
+        levels.back().next = node->GetNextSibling();
+        if (node->GetType() == XML::NodeType::Element) return node;
+    }
+    return nullptr;
+}
+
 /// What lies deeper joins the level above.
 CRCOutline* GetParentBelow(const Level& level, CRCOutline* item)
 {
@@ -66,15 +81,8 @@ bool COutlineReader::ReadNcx()
     const CUri folder = contents_.ncx.GetParent();
     bool has_items = false;
     std::vector<Level> levels{{map->GetFirstChild(), &root_, 0}};
-    while (!levels.empty()) {
+    while (const XML::Node* node = TakeNextElement(levels)) {
         Level& level = levels.back();
-        const XML::Node* node = level.next;
-        if (!node) {
-            levels.pop_back();
-            continue;
-        }
-        level.next = node->GetNextSibling();
-        if (node->GetType() != XML::NodeType::Element) continue;
         const bool is_point = node->GetLocalName() == u"navPoint";
         if (!is_point && node->GetLocalName() != u"navMap") continue;
         CRCOutline* item = nullptr;
@@ -105,15 +113,8 @@ bool COutlineReader::ReadNavigation()
     // Each item is a link, and behind it the list of what it consists of.
     const CUri folder = contents_.navigation.GetParent();
     std::vector<Level> levels{{toc->GetFirstChild(), &root_, 0}};
-    while (!levels.empty()) {
+    while (const XML::Node* node = TakeNextElement(levels)) {
         Level& level = levels.back();
-        const XML::Node* node = level.next;
-        if (!node) {
-            levels.pop_back();
-            continue;
-        }
-        level.next = node->GetNextSibling();
-        if (node->GetType() != XML::NodeType::Element) continue;
         const std::u16string_view name = node->GetLocalName();
         if (name == u"a" && !level.has_link) {
             level.has_link = true;
