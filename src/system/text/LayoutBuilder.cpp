@@ -1,11 +1,8 @@
-// From text to lines of placed glyphs: fonts, shaping, breaking, and the order of display.
-#include "base/Unicode.h"
+// From items to lines of placed glyphs: breaking, alignment, and the order of display.
+#include "system/text/LayoutItems.h"
 #include "system/text/LayoutResult.h"
 
-#include <array>
 #include <cmath>
-#include <numeric>
-#include <set>
 
 namespace QV::Text {
 
@@ -13,101 +10,12 @@ namespace {
 
 constexpr double TabStopsInEm = 4;
 
-struct Style {
-    SFontChoice font;
-    double size = 0;
-    bool underline = false;
-    bool strikethrough = false;
-    double letter_spacing = 0;
-    double rise = 0;
-    double line_height = 0;
-    ISmartPtr<IRefObject> effect{};
-};
-
-void Apply(const StyleChange& change, Style& style)
-{
-    if (change.font) style.font = *change.font;
-    if (change.size) style.size = *change.size;
-    if (change.underline) style.underline = *change.underline;
-    if (change.strikethrough) style.strikethrough = *change.strikethrough;
-    if (change.letter_spacing) style.letter_spacing = *change.letter_spacing;
-    if (change.rise) style.rise = *change.rise;
-    if (change.line_height) style.line_height = *change.line_height;
-    if (change.effect) style.effect = *change.effect;
-}
-
-/// The changes that count at one place of a text, of which others may overlap: for each property the last one that sets
-/// it.
-class StyleSweep {
-public:
-    explicit StyleSweep(const std::vector<StyledRange>& changes) : changes_(changes) {}
-
-    void Begin(std::uint32_t index)
-    {
-        ForEachProperty(index, [&](std::set<std::uint32_t>& setters) { setters.insert(index); });
-    }
-    void End(std::uint32_t index)
-    {
-        ForEachProperty(index, [&](std::set<std::uint32_t>& setters) { setters.erase(index); });
-    }
-    void ApplyTo(Style& style) const
-    {
-        std::set<std::uint32_t> last;
-        for (const std::set<std::uint32_t>& setters : setters_)
-            if (!setters.empty()) last.insert(*setters.rbegin());
-        for (const std::uint32_t index : last) Apply(changes_[index].change, style);
-    }
-
-private:
-    static constexpr std::size_t PropertyCount = 8;
-
-    template<class Action>
-    void ForEachProperty(std::uint32_t index, Action&& action)
-    {
-        const StyleChange& change = changes_[index].change;
-        const bool are_set[PropertyCount] = {change.font.has_value(),           change.size.has_value(),
-                                             change.underline.has_value(),      change.strikethrough.has_value(),
-                                             change.letter_spacing.has_value(), change.rise.has_value(),
-                                             change.line_height.has_value(),    change.effect.has_value()};
-        for (std::size_t property = 0; property < PropertyCount; ++property)
-            if (are_set[property]) action(setters_[property]);
-    }
-
-    const std::vector<StyledRange>& changes_;
-    std::array<std::set<std::uint32_t>, PropertyCount> setters_;
-};
-
-bool IsLineBreak(char16_t unit)
-{
-    return (unit >= '\n' && unit <= '\r') || unit == 0x85 || unit == 0x2028 || unit == 0x2029;
-}
-
 /// Blanks at the end of a line may stand beyond its width.
 bool IsBlank(char16_t unit)
 {
     return unit == ' ' || unit == '\t' || IsLineBreak(unit) || unit == 0x1680 || unit == 0x3000 || unit == 0x205F ||
            (unit >= 0x2000 && unit <= 0x200B && unit != 0x2007);
 }
-
-/// Text of one style, face, direction and script.
-struct Item {
-    std::uint32_t first = 0;
-    std::uint32_t end = 0;
-    std::uint32_t style = 0;
-    std::uint8_t level = 0;
-    FacePtr face;
-    std::vector<ShapedGlyph> glyphs;
-};
-
-/// What belongs together for the font: a letter with its accents, a ligature.
-struct Cluster {
-    std::uint32_t first = 0;
-    std::uint32_t end = 0;
-    std::uint32_t item = 0;
-    std::uint32_t first_glyph = 0;
-    std::uint32_t end_glyph = 0;
-    double width = 0;
-};
 
 /// Clusters of one item and one level on a line.
 struct Piece {
@@ -118,27 +26,24 @@ struct Piece {
 
 class Builder {
 public:
-    Builder(const std::u16string& text, const Format& format, const std::vector<Paragraph>& paragraphs, double width,
-            FaceSource* faces)
-        : text_(text),
-          format_(format),
-          paragraphs_(paragraphs),
+    Builder(const LayoutSource& source, LayoutItems&& items, double width)
+        : source_(source),
+          text_(source.text),
+          format_(source.format),
+          faces_(source.faces),
           width_(width >= 0 && std::isfinite(width) ? width : INFINITY),
-          faces_(faces)
+          styles_(std::move(items.styles)),
+          style_of_unit_(std::move(items.style_of_unit)),
+          boundaries_(std::move(items.boundaries)),
+          items_(std::move(items.items)),
+          clusters_(std::move(items.clusters))
     {}
 
-    void FindStyles(const std::vector<StyledRange>& changes);
-    void MakeItems();
-    void MakeClusters();
     void BreakLines(LayoutResult& result);
 
 private:
-    FacePtr GetFace(const Style& style);
-    void FindFaces();
-    void FindFaces(std::uint32_t first, std::uint32_t end, const Style& style);
-    void AddItem(std::uint32_t first, std::uint32_t end, const FacePtr& face);
-
     bool IsBlankCluster(const Cluster& cluster) const { return IsBlank(text_[cluster.first]); }
+    double GetTabWidth(const Cluster& cluster, double x) const;
     std::uint32_t FindLineEnd(std::uint32_t first, double& width, double& full_width);
     PlacedLine PlaceLine(std::uint32_t first, std::uint32_t end, double width, double full_width);
     std::optional<double> MeasureLine(std::uint32_t first, std::uint32_t end, Layout::Line& line);
@@ -148,210 +53,18 @@ private:
     void PlaceCells(const Cluster& cluster, std::uint8_t level, double x, PlacedLine& line);
     double Shorten(std::uint32_t first, std::uint32_t& end, std::optional<PlacedRun>& ellipsis);
 
-    Paragraph GetParagraph(std::uint32_t unit) const;
-    void FindLevels();
-    void SpaceGlyphs(const Style& style, std::vector<ShapedGlyph>& glyphs) const;
-    double GetTabWidth(const Cluster& cluster, double x) const;
-
+    const LayoutSource& source_;
     const std::u16string& text_;
     const Format& format_;
-    const std::vector<Paragraph>& paragraphs_;
-    double width_;
     FaceSource* faces_;
+    double width_;
+    // See `LayoutItems`; tabs get their width here.
     std::vector<Style> styles_;
-    /// Index of the style of each unit, and of what follows the text.
     std::vector<std::uint32_t> style_of_unit_;
     std::vector<Boundary> boundaries_;
-    std::vector<std::uint8_t> levels_;
-    std::vector<FaceStretch> faces_of_text_;
     std::vector<Item> items_;
     std::vector<Cluster> clusters_;
 };
-
-void Builder::FindStyles(const std::vector<StyledRange>& changes)
-{
-    const std::uint32_t size = std::uint32_t(text_.size());
-    struct Border {
-        std::uint32_t place, change;
-        bool is_end;
-    };
-    std::vector<Border> borders;
-    for (std::uint32_t index = 0; index < changes.size(); ++index) {
-        const StyledRange& range = changes[index];
-        if (range.first >= range.end || range.first > size) continue;
-        borders.push_back({std::min(range.first, size), index, false});
-        // What is typed behind the text goes on in the style of its end.
-        if (range.end < size) borders.push_back({range.end, index, true});
-    }
-    std::ranges::sort(borders, {}, &Border::place);
-    style_of_unit_.resize(size + 1);
-    StyleSweep sweep(changes);
-    auto next = borders.begin();
-    for (std::uint32_t place = 0; place <= size;) {
-        for (; next != borders.end() && next->place == place; ++next)
-            next->is_end ? sweep.End(next->change) : sweep.Begin(next->change);
-        const std::uint32_t end = next == borders.end() ? size + 1 : next->place;
-        Style style{format_.font, format_.size};
-        sweep.ApplyTo(style);
-        std::fill(style_of_unit_.begin() + place, style_of_unit_.begin() + end, std::uint32_t(styles_.size()));
-        styles_.push_back(std::move(style));
-        place = end;
-    }
-}
-
-FacePtr Builder::GetFace(const Style& style)
-{
-    if (format_.face && style.font == format_.font) return format_.face;
-    return faces_ ? faces_->GetFace(style.font) : nullptr;
-}
-
-/// A font goes on through all that differs in other ways only.
-void Builder::FindFaces()
-{
-    const std::uint32_t size = std::uint32_t(text_.size());
-    for (std::uint32_t first = 0; first < size;) {
-        const Style& style = styles_[style_of_unit_[first]];
-        std::uint32_t end = first + 1;
-        while (end < size && (style_of_unit_[end] == style_of_unit_[end - 1] ||
-                              styles_[style_of_unit_[end]].font == style.font || !boundaries_[end].begins_character))
-            ++end;
-        FindFaces(first, end, style);
-        first = end;
-    }
-}
-
-void Builder::FindFaces(std::uint32_t first, std::uint32_t end, const Style& style)
-{
-    const auto find_others = [&](std::uint32_t start, std::uint32_t behind) {
-        std::ranges::move(faces_->GetFaces(text_, boundaries_, start, behind, style.font),
-                          std::back_inserter(faces_of_text_));
-    };
-    if (!format_.face || style.font != format_.font)
-        return faces_ ? find_others(first, end) : faces_of_text_.push_back({end, nullptr});
-    const auto shows = [&](std::uint32_t start, std::uint32_t behind) {
-        for (std::size_t unit = start; unit < behind;) {
-            const char32_t character = NextCodePoint(text_, unit);
-            if (!NeedsNoGlyph(character) && !format_.face->HasCharacter(character)) return false;
-        }
-        return true;
-    };
-    while (first < end) {
-        const auto [next, is_shown] = FindStretch(text_, boundaries_, first, end, shows);
-        if (is_shown || !faces_)
-            faces_of_text_.push_back({next, format_.face});
-        else
-            find_others(first, next);
-        first = next;
-    }
-}
-
-/// Without a format of its own the whole text is one.
-Paragraph Builder::GetParagraph(std::uint32_t unit) const
-{
-    if (paragraphs_.empty()) return {std::uint32_t(text_.size()), format_.alignment, format_.is_right_to_left};
-    const auto found = std::ranges::partition_point(paragraphs_, [&](const Paragraph& one) { return one.end <= unit; });
-    return found == paragraphs_.end() ? paragraphs_.back() : *found;
-}
-
-void Builder::FindLevels()
-{
-    const std::uint32_t size = std::uint32_t(text_.size());
-    for (std::uint32_t first = 0; first < size;) {
-        const bool is_right_to_left = GetParagraph(first).is_right_to_left;
-        std::uint32_t end = first;
-        while (end < size && GetParagraph(end).is_right_to_left == is_right_to_left)
-            end = std::clamp(GetParagraph(end).end, end + 1, size);
-        std::ranges::copy(GetBidiLevels(std::u16string_view(text_).substr(first, end - first), is_right_to_left),
-                          std::back_inserter(levels_));
-        first = end;
-    }
-}
-
-/// All glyphs of a character move together.
-void Builder::SpaceGlyphs(const Style& style, std::vector<ShapedGlyph>& glyphs) const
-{
-    if (!(style.size > 0) || (style.letter_spacing == 0 && !format_.comb)) return;
-    for (std::size_t first = 0, end = 0; first < glyphs.size(); first = end) {
-        double width = 0;
-        for (; end < glyphs.size() && glyphs[end].cluster == glyphs[first].cluster; ++end) width += glyphs[end].advance;
-        double added = style.letter_spacing / style.size;
-        if (format_.comb) {
-            const double moved = (format_.comb->cell / style.size - width) / 2;
-            for (std::size_t index = first; index < end; ++index) glyphs[index].offset_x += float(moved);
-            added = format_.comb->pitch / style.size - width;
-        }
-        glyphs[end - 1].advance += float(added);
-    }
-}
-
-void Builder::AddItem(std::uint32_t first, std::uint32_t end, const FacePtr& face)
-{
-    Item item{first, end, style_of_unit_[first], levels_[first], face, {}};
-    if (face && !IsLineBreak(text_[first]) && text_[first] != '\t') {
-        constexpr char16_t first_joining_letter = 0x590;
-        const auto joins = [](char16_t unit) { return unit >= first_joining_letter; };
-        const std::u16string_view text = std::u16string_view(text_).substr(first, end - first);
-        const bool keeps_letters = format_.is_for_documents && std::ranges::none_of(text, joins);
-        const std::uint32_t shaping =
-            (keeps_letters ? Shaping::NoLigatures : 0) | (format_.comb ? Shaping::NoKerning : 0);
-        ShapeRun(*face, text_, first, end, item.level & 1, item.glyphs, shaping);
-        const Style& style = styles_[item.style];
-        if (faces_) faces_->FitAdvances(style.font, *face, text_, end, item.glyphs);
-        SpaceGlyphs(style, item.glyphs);
-    }
-    items_.push_back(std::move(item));
-}
-
-void Builder::MakeItems()
-{
-    FindLevels();
-    boundaries_ = GetBoundaries(text_);
-    FindFaces();
-
-    std::uint32_t start = 0;
-    FacePtr face;
-    auto stretch = faces_of_text_.begin();
-    const auto is_alone = [this](std::uint32_t unit) { return IsLineBreak(text_[unit]) || text_[unit] == '\t'; };
-    for (const std::uint32_t end : GetRunEnds(text_, levels_)) {
-        for (std::uint32_t unit = start; unit < end;) {
-            std::uint32_t next = unit + 1;
-            while (next < end && !boundaries_[next].begins_character) ++next;
-            const std::uint32_t style = style_of_unit_[unit];
-            while (stretch->end <= unit) ++stretch;
-            const FacePtr wanted = is_alone(unit) ? GetFace(styles_[style]) : stretch->face;
-            const bool continues =
-                unit > start && wanted == face && style == style_of_unit_[start] && !is_alone(unit) && !is_alone(start);
-            if (!continues) {
-                if (unit > start) AddItem(start, unit, face);
-                start = unit;
-                face = wanted;
-            }
-            unit = next;
-        }
-        if (end > start) AddItem(start, end, face);
-        start = end;
-    }
-}
-
-void Builder::MakeClusters()
-{
-    for (std::uint32_t index = 0; index < items_.size(); ++index) {
-        const Item& item = items_[index];
-        const std::size_t first_cluster = clusters_.size();
-        const double size = styles_[item.style].size;
-        for (std::uint32_t glyph = 0; glyph < item.glyphs.size(); ++glyph) {
-            const ShapedGlyph& shaped = item.glyphs[glyph];
-            if (clusters_.size() == first_cluster || clusters_.back().first != shaped.cluster)
-                clusters_.push_back({shaped.cluster, 0, index, glyph, glyph, 0});
-            clusters_.back().end_glyph = glyph + 1;
-            clusters_.back().width += shaped.advance * size;
-        }
-        if (item.level & 1) std::reverse(clusters_.begin() + std::ptrdiff_t(first_cluster), clusters_.end());
-        if (clusters_.size() == first_cluster) clusters_.push_back({item.first, item.end, index, 0, 0, 0});
-        for (std::size_t cluster = first_cluster; cluster < clusters_.size(); ++cluster)
-            clusters_[cluster].end = cluster + 1 < clusters_.size() ? clusters_[cluster + 1].first : item.end;
-    }
-}
 
 double Builder::GetTabWidth(const Cluster& cluster, double x) const
 {
@@ -417,7 +130,7 @@ std::optional<double> Builder::MeasureLine(std::uint32_t first, std::uint32_t en
     }
     if (first == end) {
         const Style& style = styles_[style_of_unit_[line.first]];
-        include(GetFace(style), style);
+        include(source_.GetFace(style.font), style);
     }
     if (!format_.line_spacing) return distance;
     line.height = format_.line_spacing->height;
@@ -489,7 +202,7 @@ void Builder::PlacePiece(const Piece& piece, double x, PlacedLine& line)
 double Builder::Shorten(std::uint32_t first, std::uint32_t& end, std::optional<PlacedRun>& ellipsis)
 {
     const Style& style = styles_[items_[clusters_[first].item].style];
-    FacePtr face = GetFace(style);
+    FacePtr face = source_.GetFace(style.font);
     if (faces_ && !(face && face->HasCharacter(u'…')))
         face = faces_->GetFaces(u"…", GetBoundaries(u"…"), 0, 1, style.font).front().face;
     if (!face) return 0;
@@ -530,7 +243,7 @@ PlacedLine Builder::PlaceLine(std::uint32_t first, std::uint32_t end, double wid
     line.width = width;
     line.full_width = full_width;
 
-    const Paragraph paragraph = GetParagraph(line.line.first);
+    const Paragraph paragraph = source_.GetParagraph(line.line.first);
     const bool is_right_to_left = line.line.is_right_to_left = paragraph.is_right_to_left;
     const double room = std::isfinite(width_) ? width_ - width : 0;
     // Of a text that is too long the beginning shows.
@@ -607,11 +320,8 @@ std::unique_ptr<const LayoutResult> BuildLayout(const std::u16string& text, cons
                                                 FaceSource* faces)
 {
     auto result = std::make_unique<LayoutResult>();
-    Builder builder(text, format, paragraphs, width, faces);
-    builder.FindStyles(changes);
-    builder.MakeItems();
-    builder.MakeClusters();
-    builder.BreakLines(*result);
+    const LayoutSource source{text, format, paragraphs, faces};
+    Builder(source, MakeItems(source, changes), width).BreakLines(*result);
     if (format.vertical_alignment != VerticalAlignment::Top && height >= 0 && std::isfinite(height)) {
         const double room = height - result->metrics.height;
         for (PlacedLine& line : result->content)
