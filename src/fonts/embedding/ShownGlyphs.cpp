@@ -85,11 +85,7 @@ public:
             glyphs.PutZeros(-glyphs.GetSize() & 3);
             places.Put32(std::uint32_t(glyphs.GetSize()));
         }
-        tables_.Set(MakeTag("glyf"), glyphs.Take());
-        tables_.Set(MakeTag("loca"), places.Take());
-        constexpr std::uint32_t long_places = 1;
-        SetTableValue(tables_.Edit(MakeTag("head")), 50, long_places);
-        SetTableValue(tables_.Edit(MakeTag("maxp")), 4, std::uint32_t(metrics_.size()));
+        SetGlyphs(tables_, std::move(glyphs), std::move(places));
         SetHorizontalMetrics(tables_, metrics_);
         // It would have to name each glyph.
         tables_.Remove(MakeTag("post"));

@@ -30,6 +30,15 @@ void SetTableValue(std::vector<std::uint8_t>& table, std::size_t offset, std::ui
     table[offset + 1] = std::uint8_t(value);
 }
 
+void SetGlyphs(CTTFTableSet& tables, CFontDataWriter&& outlines, CFontDataWriter&& places)
+{
+    constexpr std::uint32_t long_places = 1;
+    SetTableValue(tables.Edit(MakeTag("head")), 50, long_places);
+    SetTableValue(tables.Edit(MakeTag("maxp")), 4, std::uint32_t(places.GetSize() / 4 - 1));
+    tables.Set(MakeTag("glyf"), outlines.Take());
+    tables.Set(MakeTag("loca"), places.Take());
+}
+
 void CTTFTableSet::Write(IStream& target) const
 {
     const std::uint32_t count = std::uint32_t(tables_.size());

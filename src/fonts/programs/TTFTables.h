@@ -34,6 +34,9 @@ private:
 /// Overwrites 16 bits of a table; nothing happens beyond its end.
 void SetTableValue(std::vector<std::uint8_t>& table, std::size_t offset, std::uint32_t value);
 
+/// The outlines of all glyphs, and where each of them begins, 32 bits a place, with the end behind the last one.
+void SetGlyphs(CTTFTableSet& tables, CFontDataWriter&& outlines, CFontDataWriter&& places);
+
 /// One glyph's entry of "hmtx", in the font's units.
 struct GlyphMetric {
     std::uint16_t advance;

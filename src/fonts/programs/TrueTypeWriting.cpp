@@ -128,11 +128,7 @@ void CTrueTypeFont::WriteGlyphs(std::span<const std::uint16_t> kept, const Glyph
         glyf.PutZeros(-glyf.GetSize() & 3);
     }
     loca.Put32(std::uint32_t(glyf.GetSize()));
-    tables.Set(MakeTag("glyf"), glyf.Take());
-    tables.Set(MakeTag("loca"), loca.Take());
-    constexpr std::uint32_t long_offsets = 1;
-    SetTableValue(tables.Edit(MakeTag("head")), 50, long_offsets);
-    SetTableValue(tables.Edit(MakeTag("maxp")), 4, std::uint32_t(kept.size()));
+    SetGlyphs(tables, std::move(glyf), std::move(loca));
 }
 
 void CTrueTypeFont::WriteMetrics(std::span<const std::uint16_t> kept, const GlyphWidths* widths,
