@@ -1,6 +1,7 @@
 #include "fonts/embedding/ProgramCheck.h"
 
 #include "base/Guards.h"
+#include "base/Numbers.h"
 #include "fonts/programs/PostScriptReader.h"
 #include "fonts/programs/TTFTableSet.h"
 #include "fonts/programs/TrueTypeComponents.h"
@@ -109,6 +110,27 @@ bool HasWholeName(std::string_view text, std::string_view key)
     return !reader.TakeOneOf("()<>[]{}/");
 }
 
+/// Strict readers expect as many entries as a section announces, and read none of the map otherwise.
+bool HasWholeSections(std::string_view map)
+{
+    constexpr std::string_view opening = "beginbf";
+    for (std::size_t at = map.find(opening); at != map.npos; at = map.find(opening, at + 1)) {
+        const std::size_t last = map.substr(0, at).find_last_not_of(" \t\r\n");
+        const std::size_t before = last == map.npos ? last : map.find_last_not_of("0123456789", last);
+        const std::uint32_t count =
+            ParseNumber<std::uint32_t>(map.substr(before == map.npos ? 0 : before + 1)).value_or(0);
+        const std::size_t values = map.substr(at).starts_with("beginbfchar") ? 2 : 3;
+        std::size_t found = 0;
+        bool in_array = false;
+        for (const char sign : map.substr(at, map.find("endbf", at) - at)) {
+            if (!in_array && (sign == '<' || sign == '[' || sign == '/')) ++found;
+            in_array = sign == '[' || (in_array && sign != ']');
+        }
+        if (found != values * count) return false;
+    }
+    return true;
+}
+
 } // namespace
 
 ProgramState CheckTrueType(std::string_view program)
@@ -147,7 +169,7 @@ bool IsSoundType1(std::string_view program)
 
 bool IsSoundUnicodeMap(std::string_view map)
 {
-    return HasWholeName(map, "/CMapName") && map.find("usecmap") == map.npos;
+    return HasWholeName(map, "/CMapName") && map.find("usecmap") == map.npos && HasWholeSections(map);
 }
 
 bool HasCharacterMap(std::string_view program)

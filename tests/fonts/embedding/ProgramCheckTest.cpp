@@ -47,6 +47,9 @@ TEST(ProgramCheck, SeesWhatOthersStumbleOver)
     EXPECT_FALSE(IsSoundType1("%!\n/FontName /Mono[wide]Regular def\ncurrentfile eexec"));
     EXPECT_TRUE(IsSoundUnicodeMap("/CMapName /Adobe-Identity-UCS def"));
     EXPECT_FALSE(IsSoundUnicodeMap("/CMapName /Adobe-Identity-UC> def"));
+    EXPECT_TRUE(IsSoundUnicodeMap("2 beginbfchar <01> <0041> <02> <0042> endbfchar"
+                                  " 1 beginbfrange <03> <04> [<0043> <0044>] endbfrange"));
+    EXPECT_FALSE(IsSoundUnicodeMap("10 beginbfchar\n<01> <0041>\n<02> <0042>\nendbfchar"));
 }
 
 // Every second glyph has the whole table, and that says it is made of many others.
