@@ -63,9 +63,10 @@ public:
     /// says what of the text lies at the upper edge of the box.
     qv_rect DrawTextBlock(std::u16string_view text, const qv_rect& box, const SDefaultAppearance& look,
                           HorizontalPlace horizontal, bool wrap, VerticalAnchor anchor);
-    /// Formatted text, wrapped in the box, from its upper left corner on or centred as a whole.
+    /// Formatted text, wrapped in the box, from its upper left corner on or centred as a whole. Lines that reach no
+    /// further than `overhang` beyond the box stay whole. They are made narrower when they reach further than `margin`.
     qv_rect DrawRichTextBlock(XHTML::IRichTextEx& text, const qv_rect& box, bool is_centered = false,
-                              double overhang = 0);
+                              double overhang = 0, double margin = 0);
     /// The value of a field that has one line: it is cut where the box ends.
     void DrawRichTextLine(XHTML::IRichTextEx& text, const qv_rect& box);
     /// The same text, to be measured before it is drawn. Without a width its lines are as long as they are, and begin

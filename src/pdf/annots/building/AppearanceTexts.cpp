@@ -103,7 +103,7 @@ CTextLines CAppearanceBuilder::ComposeRichText(XHTML::IRichTextEx& text, std::op
 }
 
 qv_rect CAppearanceBuilder::DrawRichTextBlock(XHTML::IRichTextEx& text, const qv_rect& box, bool is_centered,
-                                              double overhang)
+                                              double overhang, double margin)
 {
     SBoxText block = ReadBoxText(text);
     block.width = box.width;
@@ -113,8 +113,16 @@ qv_rect CAppearanceBuilder::DrawRichTextBlock(XHTML::IRichTextEx& text, const qv
     const qv_rect bounds = lines.GetBounds();
     qv_point origin(box.x, box.GetMaxY());
     if (is_centered) origin += {(box.width - bounds.width) / 2 - bounds.x, (bounds.height - box.height) / 2};
+    const double room = box.width + margin;
+    if (!(overhang > margin) || !(bounds.GetMaxX() > room)) {
+        lines.Draw(*graphics_, origin);
+        return MoveAndScale(bounds, origin, 1);
+    }
+    graphics_->SaveState();
+    graphics_->Transform(qv_matrix::ScalingAt(origin, room / bounds.GetMaxX(), 1));
     lines.Draw(*graphics_, origin);
-    return MoveAndScale(bounds, origin, 1);
+    graphics_->RestoreState();
+    return {origin.x, origin.y + bounds.y, room, bounds.height};
 }
 
 void CAppearanceBuilder::DrawRichTextLine(XHTML::IRichTextEx& text, const qv_rect& box)

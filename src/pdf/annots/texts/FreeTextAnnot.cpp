@@ -199,10 +199,25 @@ void CFreeText::SetTextColor(const CColorValue& color)
 // Drawing
 
 /// Other programs leave no room at the border.
-double CFreeText::GetOverhang() const
+double CFreeText::GetMargin() const
 {
     constexpr double rounding = 0.01;
     return 1.5 * std::max(GetBorderWidth(), 0.0) + rounding * GetTextRect().value_or(qv_rect()).width;
+}
+
+/// Letters that standard fonts lack come from any font that has them, and may be much wider than where the box was
+/// made. When it has no room for another line, they stood in one.
+double CFreeText::GetOverhang() const
+{
+    constexpr char16_t first_foreign_letter = 0x590;
+    constexpr double widest = 0.3, line_height = 1.2;
+    const std::u16string text = GetContents().value_or(u"");
+    qv_rect box = GetTextRect().value_or(qv_rect());
+    if (GetRotate() % 180) std::swap(box.width, box.height);
+    const auto lines = 1 + std::ranges::count(text, u'\r');
+    const double needed = double(lines + 1) * line_height * ParseDefaultAppearance(GetObject()).size;
+    const bool is_foreign = std::ranges::any_of(text, [](char16_t unit) { return unit >= first_foreign_letter; });
+    return GetMargin() + (is_foreign && box.height < needed ? widest * box.width : 0);
 }
 
 void CFreeText::DrawCallout(CAppearanceBuilder& builder, const qv_matrix& to_box, double width) const
@@ -255,7 +270,7 @@ std::optional<SDrawnBox> CFreeText::DrawWith(CAppearanceBuilder& builder, XHTML:
         clip.InflateXY(width / 2, width / 2);
         graphics.Clip(clip);
         inner.Deflate(width, width);
-        builder.DrawRichTextBlock(*text, inner, false, GetOverhang());
+        builder.DrawRichTextBlock(*text, inner, false, GetOverhang(), GetMargin());
         graphics.RestoreState();
     }
     qv_rect box = turned.box;

@@ -73,6 +73,8 @@ private:
     static constexpr CNameEntry Intent{"IT"};
 
     std::optional<SDrawnBox> Draw(CAppearanceBuilder& builder, AppearanceKind kind) override;
+    /// The part of the overhang that can be seen: it lies on the border.
+    double GetMargin() const;
     std::optional<SDrawnBox> DrawWith(CAppearanceBuilder& builder, XHTML::IRichTextEx* text) const;
     void DrawCallout(CAppearanceBuilder& builder, const qv_matrix& to_box, double width) const;
     /// Formatted text names its letters itself.

@@ -90,6 +90,22 @@ TEST(FreeText, FormattedTextFollowsTheLettersOfItsBox)
     EXPECT_EQ(get_style()->GetWeight(), 700u);
 }
 
+// As a browser writes it, with an Arabic font that is narrower than others.
+TEST(FreeText, KeepsOneLineOfForeignLettersInItsBox)
+{
+    const ISmartPtr<CDoc> document = LoadPage("<</Subtype/FreeText/Rect[100 100 259 158]/BS<</W 0>>/DA(/Helv 38 Tf 0 g)"
+                                              "/Contents<feff06450631062d0628062700200628062706440639062706440645>>>");
+    const ISmartPtr<IPageEx> page = document->GetPages()->GetPage(0);
+    page->GetAnnots()->GetItem(0)->UpdateAppearance();
+    const ISmartPtr<Graphics::IBitmapData> picture = page->RenderToBitmap({}, nullptr, 0, IPage::AllAnnotations);
+    std::uint32_t last = 0;
+    for (std::uint32_t y = 800 - 158; y < 800 - 100; ++y)
+        for (std::uint32_t x = 0; x < 600; ++x)
+            if (picture->GetRow(y)[std::size_t(x) * 3] < 128) last = std::max(last, x);
+    EXPECT_GT(last, 220u) << "the second word isn't wrapped";
+    EXPECT_LT(last, 262u) << "nor cut off";
+}
+
 TEST(FreeText, KeepsBoxAndCalloutInside)
 {
     const ISmartPtr<CDoc> document = LoadPage("<</Subtype/FreeText/Rect[0 0 100 50]/RD[60 0 60 0]>>");
