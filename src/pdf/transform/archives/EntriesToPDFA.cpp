@@ -1,5 +1,6 @@
 #include "pdf/transform/archives/EntriesToPDFA.h"
 
+#include "pdf/content/links/DestView.h"
 #include "pdf/core/document/ActionChain.h"
 #include "pdf/core/objects/ObjectStorage.h"
 #include "pdf/transform/archives/ContentToPDFA.h"
@@ -26,6 +27,39 @@ void RoundGreatNumbers(IObject& container, CObjectStorage& storage)
             if (IObject* whole = round(entry.value)) changed.emplace_back(entry.key, whole);
         for (const auto& [key, whole] : changed) dictionary->Set(key, whole);
     }
+}
+
+bool IsWithinArchiveBounds(IObject& object, std::uint32_t part)
+{
+    const std::size_t longest_string = part == 1 ? 65535 : 32767;
+    constexpr double greatest = 2147483647;
+    constexpr std::uint32_t most_elements = 8191, most_entries = 4095;
+    if (const IName* name = As<IName>(&object)) return name->GetName().size() <= LongestArchiveName;
+    if (const IString* string = As<IString>(&object)) return string->GetBytes().size() <= longest_string;
+    if (const INumeric* number = As<INumeric>(&object)) return std::fabs(number->GetValue()) <= greatest;
+    if (const IArray* array = As<IArray>(&object)) return part != 1 || array->GetCount() <= most_elements;
+    IDictionary* dictionary = AsDictionary(&object);
+    if (!dictionary) return true;
+    const auto is_short = [](const auto& entry) { return entry.key.size() <= LongestArchiveName; };
+    return (part != 1 || dictionary->GetCount() <= most_entries) &&
+           std::ranges::all_of(dictionary->GetEntries(), is_short);
+}
+
+void MovePlace(IArray& place, const qv_matrix& matrix)
+{
+    const SDestView view = ReadDestView(place);
+    if (view.fit == DestFit::Unknown) return;
+    const SDestLayout& layout = GetDestLayout(view.fit);
+    CObjectStorage& storage = place.GetFactory();
+    const auto move = [&](std::uint32_t index, const std::optional<double>& old, bool is_across) {
+        if (!old) return;
+        const qv_point moved = qv_point(*old, *old).Transformed(matrix);
+        place.Set(index, storage.MakeNumber(is_across ? moved.x : moved.y));
+    };
+    move(layout.left, view.left, true);
+    move(layout.right, view.right, true);
+    move(layout.top, view.top, false);
+    move(layout.bottom, view.bottom, false);
 }
 
 static bool LeadsNowhere(const IArray* place)

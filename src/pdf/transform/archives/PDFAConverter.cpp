@@ -1,7 +1,6 @@
 #include "pdf/transform/archives/PDFAConverter.h"
 
 #include "base/Unicode.h"
-#include "codecs/images/ColorProfile.h"
 #include "fonts/embedding/FontUsage.h"
 #include "pdf/content/Page.h"
 #include "pdf/content/images/XOImage.h"
@@ -19,10 +18,7 @@
 #include "pdf/transform/archives/EntriesToPDFA.h"
 #include "pdf/transform/archives/LayersToPDFA.h"
 #include "pdf/transform/archives/MissingGlyphs.h"
-#include "platform/App.h"
 #include "platform/Log.h"
-
-#include <cmath>
 
 namespace QV::PDF {
 
@@ -34,32 +30,6 @@ bool IsValidBlendMode(std::uint32_t level, std::string_view mode)
 {
     if (mode == "Normal" || mode == "Compatible") return true;
     return level >> 4 > 1 && Content::BlendModeFromName(mode) != -1;
-}
-
-/// What the samples of pictures and the steps of gradients name.
-std::uint32_t FindColorsOfResources(const IDictionary& resources)
-{
-    std::uint32_t colors = 0;
-    const auto add = [&](std::string_view category, const auto& find) {
-        IDictionary* entries = resources.GetDictionary(category);
-        if (!entries) return;
-        for (const auto& entry : entries->GetEntries()) colors |= find(entry.key, ResolveObject(entry.value));
-    };
-    const auto of_space = [](IDictionary* holder, std::string_view key) {
-        return holder ? FindDeviceColors(holder->Get(key)) : 0;
-    };
-    add("ColorSpace",
-        [](std::string_view key, IObject* space) { return key.starts_with("Default") ? 0 : FindDeviceColors(space); });
-    add("XObject", [&](std::string_view, IObject* object) {
-        IDictionary* drawn = AsDictionary(object);
-        return of_space(drawn, "ColorSpace");
-    });
-    add("Shading", [&](std::string_view, IObject* object) { return of_space(AsDictionary(object), "ColorSpace"); });
-    add("Pattern", [&](std::string_view, IObject* object) {
-        IDictionary* pattern = AsDictionary(object);
-        return of_space(pattern ? AsDictionary(pattern->Get("Shading")) : nullptr, "ColorSpace");
-    });
-    return colors;
 }
 
 /// For forms, cells, and fonts whose glyphs are content.
@@ -114,14 +84,11 @@ void CPDFAConverter::Run()
 void CPDFAConverter::ConvertDocument()
 {
     ConvertCatalogToPDFA(properties_, *this);
-    IDictionary& catalog = properties_.GetCatalog();
-    const IDictionary* intent = catalog.GetArray("OutputIntents")->GetDictionary(0);
-    const double components = intent->GetStream("DestOutputProfile")->GetNumber("N", 3);
-    covered_colors_ = components == 3 ? DeviceColor::RGB : components == 4 ? DeviceColor::CMYK : 0;
+    colors_.ReadIntent();
 
     if (const auto outlines = properties_.GetOutlines()) outlines->RepairForPDFA(*this);
     if (!IsFirstPart())
-        ConvertLayerConfigurations(catalog, *this);
+        ConvertLayerConfigurations(properties_.GetCatalog(), *this);
     else if (const auto layers = properties_.GetLayers())
         layers->RemoveAllForPDFA(*this);
     // All pages first: they may share what blends, and the first one that is converted takes it from the others.
@@ -136,17 +103,17 @@ void CPDFAConverter::ConvertDocument()
         const ISmartPtr<IPageEx> object = CPage::FromObject(page);
         if (!object) ThrowError(Error::InvalidFormat);
         CheckPageSize(*object);
+        const double unit = object->GetUserUnit();
+        if (IsFirstPart() && unit != 1)
+            enlarged_pages_[page] = qv_matrix::ScalingAt(object->GetBoxRect().GetCenter(), unit, unit);
         object->ConvertToPDFA(*this);
     }
     RemoveInheritedResources();
     RemoveUnfitForms();
     ConvertFonts();
     properties_.GetObject().Walk(*this, WalkFlag::FlushWrappers);
-    if (IsFirstPart()) {
-        for (IDictionary* file : files_) Remove(*file, "EF", PDFASubject::AttachedFiles);
-        return;
-    }
-    for (IDictionary* file : files_) ConvertFile(*file);
+    files_.Convert();
+    if (IsFirstPart()) return;
     if (inks_.DescribeMixed()) Warn(PDFASubject::Inks);
     if (!inks_.AreConsistent()) Refuse(PDFASubject::Inks);
 }
@@ -187,7 +154,7 @@ void CPDFAConverter::WalkPage(IDictionary& page)
     const std::uint32_t colors = ConvertContent(content, page);
     if (content->IsModified()) QueryInterface<IDocObject>(object.Get())->Flush();
     ConvertGroup(page);
-    CoverDeviceColors(resources, colors);
+    colors_.Cover(resources, colors);
     resources_.WalkPage(page, true);
 }
 
@@ -271,7 +238,7 @@ bool CPDFAConverter::OnResources(IDictionary& resources)
                                std::string(entry.key));
         }
     }
-    CoverDeviceColors(resources, FindColorsOfResources(resources));
+    colors_.CoverOwn(resources);
     return true;
 }
 
@@ -325,81 +292,13 @@ void CPDFAConverter::ConvertForm(IStreamObject& stream)
     const std::uint32_t colors = ConvertContent(form->GetContentStream(), stream);
     QueryInterface<IDocObject>(form.Get())->Flush();
     // Glyphs have those of their font, as long as they bring none.
-    if (stream.GetDictionary("Resources") || (colors & ~covered_colors_))
-        CoverDeviceColors(EnsureDictionary(stream, "Resources", false), colors);
+    if (stream.GetDictionary("Resources") || !colors_.IsCovered(colors))
+        colors_.Cover(EnsureDictionary(stream, "Resources", false), colors);
 }
 
 void CPDFAConverter::ConvertGroup(IDictionary& owner)
 {
-    if (IDictionary* group = owner.GetDictionary("Group")) ConvertOwnSpace(*group, "CS");
-}
-
-void CPDFAConverter::ConvertOwnSpace(IDictionary& holder, std::string_view key)
-{
-    const std::uint32_t color = FindDeviceColors(holder.Get(key)) & ~covered_colors_;
-    if (!color) return;
-    holder.Set(key, holder.GetFactory().MakeReference(&GetProfileSpace(color)));
-    Warn(PDFASubject::DeviceColor);
-}
-
-void CPDFAConverter::CoverDeviceColors(IDictionary& resources, std::uint32_t colors)
-{
-    for (const std::uint32_t color : {DeviceColor::RGB, DeviceColor::CMYK})
-        if (colors & ~covered_colors_ & color) AddDefaultSpace(resources, color);
-}
-
-void CPDFAConverter::AddDefaultSpace(IDictionary& resources, std::uint32_t color)
-{
-    const char* key = color == DeviceColor::RGB ? "DefaultRGB" : "DefaultCMYK";
-    IDictionary& spaces = EnsureDictionary(resources, "ColorSpace", false);
-    // One that says nothing more helps nobody.
-    if (spaces.Get(key) && !FindDeviceColors(spaces.Get(key))) return;
-    spaces.Set(key, GetService().GetObjectStorage().MakeReference(&GetProfileSpace(color)));
-    Warn(PDFASubject::DeviceColor);
-}
-
-IArray& CPDFAConverter::GetProfileSpace(std::uint32_t color)
-{
-    CObjectStorage& storage = GetService().GetObjectStorage();
-    IArray*& space = default_spaces_[color];
-    if (!space) {
-        const bool is_rgb = color == DeviceColor::RGB;
-        const StreamPtr profile = CApp::Instance().OpenMainStorageStream(is_rgb ? u"icm/rgb.icm" : u"icm/cmyk.icm");
-        if (!profile) Refuse(PDFASubject::DeviceColor);
-        IStreamObject* stream = WriteStreamData(GetService(), profile);
-        stream->Set("N", storage.MakeNumber(is_rgb ? 3 : 4));
-        space = storage.MakeArray();
-        space->Add(storage.MakeName("ICCBased"));
-        space->Add(storage.MakeReference(stream));
-    }
-    return *space;
-}
-
-/// Readers take a profile that they can't use for plain colours of so many components.
-void CPDFAConverter::ConvertProfile(IArray& space)
-{
-    IStreamObject* stream = space.GetStream(1);
-    if (!stream || !profiles_.Enter(stream) || IsArchiveProfile(*stream, level_ >> 4, false)) return;
-    const std::string data = ReadWholeStream(*stream->GetDecodedData());
-    ISmartPtr<Encoders::CColorProfile> profile =
-        Encoders::CColorProfile::Create({reinterpret_cast<const std::uint8_t*>(data.data()), data.size()});
-    const double components = stream->GetNumber("N", 0);
-    // Common programs give greys the profile of a coloured space, and mean those of the device.
-    constexpr float usual_grey[] = {0.9505f, 1, 1.089f, 2.2f};
-    if (components == 1 && !(profile && profile->GetChannelCount() == 1))
-        profile = Encoders::CColorProfile::CreateCalibrated(usual_grey);
-    // One that is only too new has colours of its own.
-    if (profile && profile->GetChannelCount() == components && !profile->IsSRGB()) {
-        const std::string old = profile->WriteVersion2();
-        if (old.empty()) Refuse(PDFASubject::Other);
-        WriteStreamData(GetService(), CreateMemoryStream(old.data(), old.size()), stream);
-        Warn(PDFASubject::Other);
-        return;
-    }
-    if (components != 3 && components != 4) Refuse(PDFASubject::Other);
-    const IArray& usual = GetProfileSpace(components == 3 ? DeviceColor::RGB : DeviceColor::CMYK);
-    WriteStreamData(GetService(), usual.GetStream(1)->GetDecodedData(), stream);
-    Warn(PDFASubject::Other);
+    if (IDictionary* group = owner.GetDictionary("Group")) colors_.ConvertSpace(*group, "CS");
 }
 
 /// The walk goes only where somebody has been before.
@@ -435,89 +334,25 @@ bool CPDFAConverter::OnObject(IObject* object)
         // Tags may have files of their own.
         if (IsFirstPart()) Remove(*dictionary, "AF", PDFASubject::AttachedFiles);
     }
-    CheckBounds(*object);
+    if (!IsWithinArchiveBounds(*object, level_ >> 4)) Refuse(PDFASubject::Other);
     if (IsFirstPart()) RoundGreatNumbers(*object, GetService().GetObjectStorage());
     if (IStreamObject* stream = As<IStreamObject>(object)) ConvertStream(*stream);
     if (IArray* array = As<IArray>(object)) {
+        if (const auto page = enlarged_pages_.find(array->GetCount() ? array->Get(0) : nullptr);
+            page != enlarged_pages_.end())
+            MovePlace(*array, page->second);
         if (!IsFirstPart() && MendInkNames(*array)) Warn(PDFASubject::Other);
         inks_.Add(*array);
         const IName* family = array->GetCount() > 1 ? array->GetName(0) : nullptr;
         const IArray* inks = family && family->GetName() == "DeviceN" ? array->GetArray(1) : nullptr;
-        if (family && family->GetName() == "ICCBased") ConvertProfile(*array);
+        if (family && family->GetName() == "ICCBased") colors_.ConvertProfile(*array);
         if (inks && inks->GetCount() > (IsFirstPart() ? 8u : 32u)) Refuse(PDFASubject::Other);
         const IDictionary* attributes = inks && array->GetCount() > 4 ? array->GetDictionary(4) : nullptr;
         if (IDictionary* process = attributes ? attributes->GetDictionary("Process") : nullptr)
-            ConvertOwnSpace(*process, "ColorSpace");
+            colors_.ConvertSpace(*process, "ColorSpace");
     }
-    if (IDictionary* dictionary = As<IDictionary>(object)) {
-        if (dictionary->GetDictionary("EF")) files_.push_back(dictionary);
-        const IArray* associated = dictionary->GetArray("AF");
-        for (std::uint32_t index = 0; associated && index < associated->GetCount(); ++index)
-            (void)associated_.Enter(associated->Get(index));
-    }
+    if (IDictionary* dictionary = As<IDictionary>(object)) files_.Add(*dictionary);
     return true;
-}
-
-/// What annotations and others attach, beside the document's own list.
-void CPDFAConverter::ConvertFile(IDictionary& file)
-{
-    CObjectStorage& storage = file.GetFactory();
-    IDictionary& data = *file.GetDictionary("EF");
-    IStreamObject* stream = data.GetStream("F");
-    if (!stream) stream = data.GetStream("UF");
-    constexpr std::uint32_t second = 2;
-    if (level_ >> 4 == second && !(stream && ClaimsPDFA(stream->GetDecodedData()))) {
-        Remove(file, "EF", PDFASubject::ForbiddenFile);
-        return;
-    }
-    const IString* name = file.GetString("UF");
-    if (!name) name = file.GetString("F");
-    const std::u16string text = name ? name->GetText() : std::u16string(u"file");
-    bool has_changed = false;
-    for (const std::string_view key : {"F", "UF"}) {
-        if (file.GetString(key)) continue;
-        file.Set(key, storage.MakeTextString(text, key == "UF"));
-        has_changed = true;
-    }
-    if (level_ >> 4 > second) {
-        if (stream && !stream->GetName("Subtype")) {
-            stream->Set("Subtype", storage.MakeName("application/octet-stream"));
-            has_changed = true;
-        }
-        if (!file.GetName("AFRelationship")) {
-            file.Set("AFRelationship", storage.MakeName("Unspecified"));
-            has_changed = true;
-        }
-        if (associated_.Enter(&file)) {
-            EnsureArray(properties_.GetCatalog(), "AF").Add(storage.MakeReference(&file));
-            has_changed = true;
-        }
-    }
-    if (has_changed) Warn(PDFASubject::FileEntries);
-}
-
-void CPDFAConverter::CheckBounds(IObject& object)
-{
-    const std::size_t longest_string = IsFirstPart() ? 65535 : 32767;
-    const auto check_name = [&](std::string_view name) {
-        if (name.size() > LongestArchiveName) Refuse(PDFASubject::Other);
-    };
-    if (object.GetType() == ObjectType::Name) check_name(static_cast<const IName&>(object).GetName());
-    if (object.GetType() == ObjectType::String &&
-        static_cast<const IString&>(object).GetBytes().size() > longest_string)
-        Refuse(PDFASubject::Other);
-    constexpr double greatest = 2147483647;
-    const INumeric* number = As<INumeric>(&object);
-    if (number && !(std::fabs(number->GetValue()) <= greatest)) Refuse(PDFASubject::Other);
-    if (IsFirstPart()) {
-        constexpr std::uint32_t most_elements = 8191, most_entries = 4095;
-        const IArray* array = As<IArray>(&object);
-        const IDictionary* dictionary = AsDictionary(&object);
-        if ((array && array->GetCount() > most_elements) || (dictionary && dictionary->GetCount() > most_entries))
-            Refuse(PDFASubject::Other);
-    }
-    if (object.GetType() == ObjectType::Dictionary || object.GetType() == ObjectType::Stream)
-        for (const auto& entry : static_cast<IDictionary&>(object).GetEntries()) check_name(entry.key);
 }
 
 void CPDFAConverter::ConvertStream(IStreamObject& stream)

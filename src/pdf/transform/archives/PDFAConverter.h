@@ -2,9 +2,12 @@
 #pragma once
 
 #include "base/Guards.h"
+#include "base/Matrix.h"
 #include "pdf/content/operators/ResourceWalker.h"
 #include "pdf/core/DocProps.h"
 #include "pdf/core/document/PDFAContext.h"
+#include "pdf/transform/archives/ColorsToPDFA.h"
+#include "pdf/transform/archives/FilesToPDFA.h"
 #include "pdf/transform/archives/Inks.h"
 
 #include <map>
@@ -50,18 +53,9 @@ private:
     void RemoveUnfitForms();
 
     void ConvertGroup(IDictionary& owner);
-    /// Default spaces don't reach what a group blends in, nor the colours that inks are made of.
-    void ConvertOwnSpace(IDictionary& holder, std::string_view key);
-    void CoverDeviceColors(IDictionary& resources, std::uint32_t colors);
-    void AddDefaultSpace(IDictionary& resources, std::uint32_t color);
-    IArray& GetProfileSpace(std::uint32_t color);
-    void ConvertProfile(IArray& space);
-
     void ConvertBlendMode(IDictionary& settings);
     void EmptyLostPage(IDictionary& dictionary);
     void ConvertStream(IStreamObject& stream);
-    void ConvertFile(IDictionary& file);
-    void CheckBounds(IObject& object);
 
     IDOMService& GetService() const { return properties_.GetCatalog().GetOwner(); }
     bool IsFirstPart() const { return level_ >> 4 == 1; }
@@ -78,10 +72,7 @@ private:
     /// Containers whose own data have been checked.
     CVisitedSet<const IObject*> checked_;
     CResourceWalker resources_{*this, ResourceKind::All};
-    /// What the output intent says of.
-    std::uint32_t covered_colors_ = 0;
-    /// By device colour, made when the first content needs it.
-    std::map<std::uint32_t, IArray*> default_spaces_;
+    CColorsToPDFA colors_{properties_.GetCatalog(), *this};
     CInks inks_;
     std::set<const IObject*> pages_;
     /// Drawings that have all that they use.
@@ -90,11 +81,9 @@ private:
     std::vector<IDictionary*> drawings_;
     std::set<const IObject*> drawn_;
     std::set<const IObject*> unfit_;
-    /// Profiles that have been checked.
-    CVisitedSet<const IObject*> profiles_;
-    std::vector<IDictionary*> files_;
-    /// Files that some "AF" lists.
-    CVisitedSet<const IObject*> associated_;
+    CFilesToPDFA files_{properties_.GetCatalog(), *this};
+    /// Pages that were larger by a unit of their own, which places on them count in.
+    std::map<const IObject*, qv_matrix> enlarged_pages_;
 };
 
 } // namespace QV::PDF

@@ -1,4 +1,5 @@
 #include "pdf/content/PagesEx.h"
+#include "pdf/content/links/DestView.h"
 #include "pdf/core/Doc.h"
 #include "pdf/core/document/DocProperties.h"
 #include "pdf/core/document/PDFAContext.h"
@@ -158,8 +159,8 @@ TEST(PDFAConverter, SignaturesGoWhereEveryByteChanges)
 TEST(PDFAConverter, LargePagesKeepTheirSize)
 {
     for (const std::uint32_t level : {0x1B, 0x2B}) {
-        const auto document =
-            LoadPage("0 0 20 10 re f", "", "/UserUnit 3/Annots[<</Subtype/Link/F 4/Rect[0 0 20 10]/Dest[3 0 R/Fit]>>]");
+        const auto document = LoadPage(
+            "0 0 20 10 re f", "", "/UserUnit 3/Annots[<</Subtype/Link/F 4/Rect[0 0 20 10]/Dest[3 0 R/XYZ 0 10 0]>>]");
         const Tools::CTempFolder folder;
         EXPECT_EQ(Judge(*document, level, folder), "");
         const ISmartPtr<IPageEx> page = document->GetPages()->GetPage(0);
@@ -167,8 +168,12 @@ TEST(PDFAConverter, LargePagesKeepTheirSize)
         EXPECT_EQ(page->GetUserUnit(), level == 0x1B ? 1 : 3);
         EXPECT_EQ(GetPixel(*document, 55, 575)[0], 0);
         EXPECT_EQ(GetPixel(*document, 65, 575)[0], 255);
-        const qv_rect link = ArrayToRect(page->GetDictionary().GetArray("Annots")->GetDictionary(0)->GetArray("Rect"));
+        IDictionary* annotation = page->GetDictionary().GetArray("Annots")->GetDictionary(0);
+        const qv_rect link = ArrayToRect(annotation->GetArray("Rect"));
         EXPECT_EQ(link.width * page->GetUserUnit(), 60);
+        const SDestView place = ReadDestView(*annotation->GetArray("Dest"));
+        EXPECT_EQ(place.left, link.x) << "it leads to its own corner";
+        EXPECT_EQ(place.top, link.GetMaxY());
     }
 }
 
@@ -520,15 +525,19 @@ TEST(PDFAConverter, CharacterMapsComeAlongInTheFirstPart)
 TEST(PDFAConverter, AttachmentsStayInTheThirdPart)
 {
     const auto load = [] {
-        return LoadPage("", "", "/Annots[<</Subtype/FileAttachment/Rect[0 0 20 20]/FS 6 0 R>>]",
+        return LoadPage("", "",
+                        "/Annots[<</Subtype/FileAttachment/Rect[0 0 20 20]/FS 6 0 R>>"
+                        "<</Subtype/Link/F 4/Rect[0 0 9 9]/A<</S/GoToR/D[0/Fit]/F 8 0 R>>>>]",
                         {MakeStreamObject("/Type/EmbeddedFile", "<invoice/>"),
-                         "<</Type/Filespec/F(note.xml)/EF<</F 5 0 R>>>>", "<</Type/Filespec/F(a.xml)/EF<</F 5 0 R>>>>"},
+                         "<</Type/Filespec/F(note.xml)/EF<</F 5 0 R>>>>", "<</Type/Filespec/F(a.xml)/EF<</F 5 0 R>>>>",
+                         "<</Type/Filespec/F(outside.pdf)>>"},
                         "/Names<</EmbeddedFiles<</Names[(a) 7 0 R]>>>>");
     };
     const Tools::CTempFolder folder;
     EXPECT_EQ(Judge(*load(), 0x3B, folder), "");
     EXPECT_TRUE(folder.Run("pdfdetach -list out.pdf | grep a.xml && qpdf --json out.pdf | grep note.xml"))
         << folder.output;
+    EXPECT_TRUE(folder.Run("qpdf --qdf out.pdf - | grep -a AFRelationship | wc -l | grep 3")) << folder.output;
     EXPECT_EQ(Judge(*load(), 0x2B, folder), "");
     EXPECT_FALSE(folder.Run("pdfdetach -list out.pdf | grep a.xml"));
 }
