@@ -211,6 +211,12 @@ void CContentPainter::BeginText()
     has_text_clip_ = false;
 }
 
+static std::u16string GetSaid(const PDF::Content::ShownGlyph& glyph)
+{
+    std::u16string said;
+    return glyph.font.GetEncoding().GetUnicode(glyph.code, said, true) ? SplitLigatures(said) : std::u16string();
+}
+
 void CContentPainter::PaintGlyph(const GraphicsState& state, const PDF::Content::ShownGlyph& glyph)
 {
     const PDF::Content::TextState& text = state.text;
@@ -221,8 +227,8 @@ void CContentPainter::PaintGlyph(const GraphicsState& state, const PDF::Content:
         AddFailure(RenderFailure::Text);
         return;
     }
-    std::u16string said;
-    if (target_.KeepsText() && glyph.font.GetEncoding().GetUnicode(glyph.code, said, true)) said = SplitLigatures(said);
+    const bool is_said = draws_itself || !target_.IsNamed(outline.id);
+    const std::u16string said = is_said ? GetSaid(glyph) : std::u16string();
     const double advance = glyph.font.GetGlyphMetrics().IsVertical() ? 0 : glyph.width;
     const OutlinePaint paint{outline.id, *outline.geometry, PDF::Content::GetOutlineMatrix(glyph, outline.leans), said,
                              advance};
@@ -230,6 +236,41 @@ void CContentPainter::PaintGlyph(const GraphicsState& state, const PDF::Content:
         PlaceText(state, paint);
     else
         PaintOutline(state, paint);
+}
+
+bool CContentPainter::IsPlainText(const GraphicsState& state) const
+{
+    constexpr std::int32_t fill = 0;
+    return state.text.mode == fill && !state.soft_mask &&
+           (state.fill_color.space->GetFamily() != ColorSpaceFamily::Pattern ||
+            options_.Has(PDFRenderFlag::OutlineText));
+}
+
+void CContentPainter::PaintString(const GraphicsState& state, std::span<const PDF::Content::ShownGlyph> glyphs)
+{
+    if (glyphs.front().font.GetFontType() == FontType::Type3 || !IsPlainText(state)) {
+        for (const PDF::Content::ShownGlyph& glyph : glyphs) PaintGlyph(state, glyph);
+        return;
+    }
+    if (IsBlendedAway(state)) return;
+    PDF::Content::CGlyphOutlines::CFont& font = outlines_.Open(glyphs.front().font);
+    const bool is_vertical = glyphs.front().font.GetGlyphMetrics().IsVertical();
+    letters_.clear();
+    for (const PDF::Content::ShownGlyph& glyph : glyphs) {
+        const Drawing::GeometryPtr& outline = font.Get(glyph.code, glyph.width);
+        if (!outline) AddFailure(RenderFailure::Text);
+        if (!outline || outline->IsEmpty()) continue;
+        if (const Drawing::GlyphId id{font.GetNumber(), glyph.code}; !target_.IsNamed(id))
+            target_.NameGlyph(id, GetSaid(glyph), is_vertical ? 0 : glyph.width);
+        letters_.push_back({glyph.code, outline.Get(), {glyph.matrix.e, glyph.matrix.f}});
+    }
+    const Drawing::BrushPtr brush = letters_.empty() ? nullptr : MakeTextBrush(state);
+    if (!brush) return;
+    target_.SetTransform(GetMatrix(state));
+    target_.GetState().blend = Drawing::BlendMode(state.blend_mode);
+    target_.FillGlyphs({font.GetNumber(), PDF::Content::GetOutlineMatrix(glyphs.front(), font.Leans()), letters_},
+                       *brush);
+    target_.GetState().blend = Drawing::BlendMode::Normal;
 }
 
 /// A blank where letters are pictures, so that they can be found and copied.
@@ -269,12 +310,16 @@ void CContentPainter::PaintOutline(const GraphicsState& state, const OutlinePain
     if (text.IsStroked()) StrokeShape(state, *shape);
 }
 
+Drawing::BrushPtr CContentPainter::MakeTextBrush(const GraphicsState& state)
+{
+    return options_.Has(PDFRenderFlag::OutlineText) ? Drawing::Brush::CreateSolid(options_.outline_color)
+                                                    : brushes_.MakeBrush(state, state.fill_color, GetFillAlpha(state));
+}
+
 void CContentPainter::FillGlyph(const GraphicsState& state, const OutlinePaint& glyph)
 {
-    if (target_.KeepsText()) target_.NameGlyph(glyph.id, glyph.said, glyph.advance);
-    const Drawing::BrushPtr brush = options_.Has(PDFRenderFlag::OutlineText)
-                                        ? Drawing::Brush::CreateSolid(options_.outline_color)
-                                        : brushes_.MakeBrush(state, state.fill_color, GetFillAlpha(state));
+    if (!target_.IsNamed(glyph.id)) target_.NameGlyph(glyph.id, glyph.said, glyph.advance);
+    const Drawing::BrushPtr brush = MakeTextBrush(state);
     if (brush) target_.FillGlyph(glyph.id, glyph.outline, glyph.matrix, *brush);
 }
 

@@ -44,6 +44,11 @@ private:
     void PaintPath(const PDF::Content::PathPaint& paint) override;
     void BeginText() override { painter_.BeginText(); }
     void ShowGlyph(const PDF::Content::ShownGlyph& glyph) override { painter_.PaintGlyph(GetState(), glyph); }
+    bool TakesStrings() const override { return true; }
+    void ShowGlyphs(std::span<const PDF::Content::ShownGlyph> glyphs) override
+    {
+        painter_.PaintString(GetState(), glyphs);
+    }
     void EndText() override { painter_.EndText(); }
     void PaintShading(PDF::IDictionary& shading) override;
     void DrawImage(PDF::IStreamObject& image) override;

@@ -11,6 +11,7 @@
 #include "system/drawing/Stroke.h"
 
 #include <optional>
+#include <span>
 
 namespace QV::Drawing {
 
@@ -22,6 +23,21 @@ struct GlyphId {
     bool operator==(const GlyphId&) const = default;
 };
 std::uint64_t GetNextFontNumber();
+
+/// Letters of one font that differ in nothing but their outline and place.
+struct GlyphString {
+    struct Letter {
+        std::uint32_t glyph;
+        const Geometry* outline;
+        /// Where its origin lies, in units.
+        qv_point place;
+    };
+
+    std::uint64_t font = 0;
+    /// From the outlines to units; the places of the letters count instead of its own.
+    qv_matrix matrix;
+    std::span<const Letter> letters;
+};
 
 /// How things in a layer meet. Both make drawing slower.
 struct LayerKind {
@@ -42,7 +58,7 @@ public:
         qv_matrix transform;
         /// Edges follow pixel centres instead of being smooth.
         bool is_aliased = false;
-        /// The same for `FillGlyph`, which doesn't ask the other one.
+        /// The same for glyphs, which don't ask the other one.
         bool is_text_aliased = false;
         BlendMode blend = BlendMode::Normal;
     };
@@ -74,11 +90,19 @@ public:
     /// Fills `destination` with the part `source` of the bitmap, or with all of it.
     void DrawBitmap(const ISmartPtr<Bitmap>& bitmap, const qv_rect& destination, float opacity, Sampling sampling,
                     const qv_rect* source = nullptr);
-    /// An outline that comes again and again: its coverage is kept. `matrix` leads from the outline to units.
-    virtual void FillGlyph(const GlyphId& id, const Geometry& outline, const qv_matrix& matrix, const Brush& brush) = 0;
+    /// Outlines that come again and again: their coverage is kept. They are painted one after the other.
+    virtual void FillGlyphs(const GlyphString& text, const Brush& brush) = 0;
+    /// One of them. `matrix` leads from the outline to units.
+    void FillGlyph(const GlyphId& id, const Geometry& outline, const qv_matrix& matrix, const Brush& brush)
+    {
+        const GlyphString::Letter letter{id.glyph, &outline, {matrix.e, matrix.f}};
+        FillGlyphs({id.font, matrix, {&letter, 1}}, brush);
+    }
 
     /// Whether text can be searched there. Only such targets want to hear what glyphs say.
     virtual bool KeepsText() const { return false; }
+    /// Somebody has said it already.
+    virtual bool IsNamed(const GlyphId&) const { return true; }
     /// What the glyph says, to be told before it is drawn, and how far from it the next one stands in the units of its
     /// outline: words end where more room is left. 0 when that isn't known. The first answer counts.
     virtual void NameGlyph(const GlyphId&, std::u16string_view, double) {}

@@ -65,7 +65,7 @@ public:
     std::uint16_t GetVerticalGlyph(std::uint16_t glyph) const;
     /// In em with y up, simulations included. Empty for a blank. Stays valid as long as the face.
     const Drawing::Geometry& GetOutline(std::uint16_t glyph);
-    /// Names its outline for `Drawing::Target::FillGlyph`.
+    /// Names its outline for `Drawing::Target::FillGlyphs`.
     Drawing::GlyphId GetGlyphId(std::uint16_t glyph) const { return {number_, glyph}; }
 
     /// The character that leads to the glyph, 0 for none.

@@ -45,17 +45,25 @@ static void DrawGlyphs(Drawing::Target& target, const qv_point& origin, const Gl
                        const Drawing::Brush& brush)
 {
     const double unit = run.face ? 1.0 / run.face->GetMetrics().units_per_em : 0;
+    std::vector<Drawing::GlyphString::Letter> letters;
+    letters.reserve(run.glyphs.size());
+    // All glyphs have the same but for their places.
+    Drawing::GlyphString string;
     PlaceGlyphs(run, origin, [&](std::uint16_t glyph, const qv_matrix& matrix) {
         const Drawing::Geometry& outline = run.face->GetOutline(glyph);
         if (outline.IsEmpty()) return;
         const Drawing::GlyphId id = run.face->GetGlyphId(glyph);
-        if (target.KeepsText()) {
+        string.font = id.font;
+        string.matrix = matrix;
+        letters.push_back({id.glyph, &outline, {matrix.e, matrix.f}});
+        if (!target.IsNamed(id)) {
             std::u16string text;
             if (const char32_t character = run.face->FindCharacter(glyph)) AppendCodePoint(text, character);
             target.NameGlyph(id, text, run.is_sideways ? 0 : run.face->GetAdvance(glyph) * unit);
         }
-        target.FillGlyph(id, outline, matrix, brush);
     });
+    string.letters = letters;
+    if (!letters.empty()) target.FillGlyphs(string, brush);
 }
 
 void DrawGlyphRun(Drawing::Target& target, const qv_point& origin, const GlyphRun& run, const Drawing::Brush& brush)

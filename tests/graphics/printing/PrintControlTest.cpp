@@ -372,12 +372,21 @@ TEST(PrintControl, LettersMayBeOfAnyKind)
         Drawing::Target& target = context.GetTarget();
         // The text of this one is no character, which some programs write.
         target.NameGlyph({font, 1}, u"\uFFFF\uFDD0", 0);
-        target.FillGlyph({font, 1}, *Geometry::CreateRectangle({0, 0, 0.5, 0.5}), {20, 0, 0, 20, 0, 0}, *blue);
+        const Drawing::GeometryPtr square = Geometry::CreateRectangle({0, 0, 0.5, 0.5});
         // Wider than the space that letters have.
-        target.FillGlyph({font, 2}, *Geometry::CreateRectangle({0, -2, 4, 1}), {20, 0, 0, 20, 10, 70}, *blue);
+        const Drawing::GeometryPtr wide = Geometry::CreateRectangle({0, -2, 4, 1});
+        target.NameGlyph({font, 4}, u"x", 0.5);
+        const Drawing::GlyphString::Letter letters[] = {{1, square.Get(), {0, 0}},
+                                                        {2, wide.Get(), {10, 70}},
+                                                        {4, square.Get(), {0, 80}},
+                                                        {1, square.Get(), {20, 80}}};
+        target.FillGlyphs({font, {20, 0, 0, 20, 0, 0}, letters}, *blue);
         target.FillGlyph({font, 3}, *Geometry::CreateEllipse({0, 0, 1, 1}), {20, 0, 0, 20, 50, 0}, *gradient);
     });
     EXPECT_EQ(sheet.GetColor(5, 5), 0xFFu);
+    EXPECT_EQ(sheet.GetColor(5, 85), 0xFFu);
+    EXPECT_EQ(sheet.GetColor(15, 85), 0xFFFFFFu);
+    EXPECT_EQ(sheet.GetColor(25, 85), 0xFFu);
     EXPECT_EQ(sheet.GetColor(12, 35), 0xFFu);
     EXPECT_EQ(sheet.GetColor(88, 35), 0xFFu);
     EXPECT_EQ(sheet.GetColor(60, 10), 0xFF0000u);

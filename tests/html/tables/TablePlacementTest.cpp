@@ -40,7 +40,7 @@ std::vector<SPlacedText> Layout(const std::string& body, std::uint32_t* page_cou
     const std::string style = "<style>body, table {margin: 0; font: 10pt/10pt Arial; border-spacing: 0}"
                               "td {padding: 0; vertical-align: top}</style>";
     document->ImportMarkup(Tools::MakeStream(style + body), 0);
-    const CRCDocProvider& provider = dynamic_cast<IRCDocExtension&>(*document).GetProvider();
+    CRCDocProvider& provider = dynamic_cast<IRCDocExtension&>(*document).GetProvider();
     std::vector<SPlacedText> texts;
     for (std::uint32_t page = 0; page < provider.GetPageCount(); ++page)
         Collect(provider.GetPageContent(page)->GetCollection(), page, texts);

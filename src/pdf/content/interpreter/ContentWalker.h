@@ -9,6 +9,7 @@
 #include "pdf/content/operators/ContentStream.h"
 
 #include <optional>
+#include <span>
 
 namespace QV::PDF::Content {
 
@@ -80,6 +81,11 @@ public:
     virtual void ShowGlyph(const ShownGlyph&) {}
     /// After its glyphs.
     virtual void ShowText(const ShownText&) {}
+    /// True for a receiver that gets many glyphs at a time, through `ShowGlyphs` instead of the two above. Only those
+    /// that are content come one by one even so.
+    virtual bool TakesStrings() const { return false; }
+    /// They belong to one operator, so that they differ in nothing but their codes, widths and places.
+    virtual void ShowGlyphs(std::span<const ShownGlyph>) {}
     /// Text that was shown for clipping counts from here on.
     virtual void EndText() {}
 
@@ -202,7 +208,10 @@ private:
     void BeginFigure(double x, double y);
     void PaintPath(std::optional<PathRule> fill, bool stroke);
     void MoveText(double x, double y);
+    void ShowString(std::string_view text);
     void ShowText(std::string_view text, std::uint32_t item = 0);
+    void GatherGlyphs(std::string_view text, std::uint32_t item);
+    void ShowGathered();
     void ShowGlyphContent(std::uint32_t code, const qv_matrix& matrix);
     IDictionary* FindProperties(const Name& name) const;
 
@@ -291,6 +300,8 @@ private:
     bool has_path_ = false;
     /// See `ShownText`.
     bool is_text_placed_ = false;
+    /// For `ShowGlyphs`.
+    std::vector<ShownGlyph> gathered_;
     CStepBudget operators_left_;
     /// The walk in which this one runs.
     CContentWalker* outer_ = nullptr;

@@ -79,59 +79,76 @@ static std::uint64_t GetLastChange(IObject* object, std::uint32_t depth = 0)
     return change;
 }
 
-CGlyphOutlines::Font& CGlyphOutlines::GetFont(IFontEx& font)
+CGlyphOutlines::CFont::CFont(IFontEx& font, std::size_t& memory)
+    : font_(&font),
+      number_(Drawing::GetNextFontNumber()),
+      leans_(Content::Leans(font)),
+      memory_(memory)
 {
-    const auto is_current = [&](const Font& known) { return known.last_look == known.document->GetChangeNumber(); };
-    if (current_ && current_->font == &font && is_current(*current_)) return *current_;
-    Font& known = fonts_[&font];
-    if (!known.font || !is_current(known)) {
-        IDictionary& dictionary = QueryInterface<IDocObject>(&font)->GetObject();
-        const std::uint64_t change = GetLastChange(&dictionary);
-        if (!known.font || known.change != change)
-            known = {.font = ISmartPtr<IFontEx>(&font),
-                     .number = Drawing::GetNextFontNumber(),
-                     .leans = Leans(font),
-                     .document = ISmartPtr<CLifeMark>(&dictionary.GetFactory().GetLifeMark()),
-                     .last_look = 0,
-                     .change = change,
-                     .codes = {}};
-        known.last_look = known.document->GetChangeNumber();
-    }
-    current_ = &known;
-    return known;
+    IDictionary& dictionary = QueryInterface<IDocObject>(&font)->GetObject();
+    document_ = ISmartPtr<CLifeMark>(&dictionary.GetFactory().GetLifeMark());
+    change_ = GetLastChange(&dictionary);
+    last_look_ = document_->GetChangeNumber();
+    memory_ += sizeof(CFont);
 }
 
-GlyphOutline CGlyphOutlines::Get(IFontEx& font, std::uint32_t code, double width)
+bool CGlyphOutlines::CFont::LookAgain()
+{
+    last_look_ = document_->GetChangeNumber();
+    return change_ == GetLastChange(&QueryInterface<IDocObject>(font_.Get())->GetObject());
+}
+
+CGlyphOutlines::CFont& CGlyphOutlines::Open(IFontEx& font)
 {
     if (memory_ > Limits::KeptOutlines) {
         fonts_.clear();
         current_ = nullptr;
         memory_ = 0;
     }
-    Font& known = GetFont(font);
-    const auto found = known.codes.find(code);
-    if (found != known.codes.end()) return found->second;
-    const GlyphOutline outline = Make(known, code, width);
-    memory_ += sizeof(GlyphOutline) + 128;
-    if (outline.geometry) memory_ += outline.geometry->GetPath().points.size() * 9;
-    known.codes.emplace(code, outline);
-    return outline;
+    if (current_ && current_font_ == &font && current_->IsCurrent()) return *current_;
+    current_ = nullptr;
+    auto known = fonts_.find(&font);
+    if (known != fonts_.end() && !known->second.IsCurrent() && !known->second.LookAgain()) {
+        fonts_.erase(known);
+        known = fonts_.end();
+    }
+    if (known == fonts_.end())
+        known = fonts_.emplace(std::piecewise_construct, std::tuple(&font), std::tie(font, memory_)).first;
+    current_font_ = &font;
+    return *(current_ = &known->second);
 }
 
-GlyphOutline CGlyphOutlines::Make(Font& known, std::uint32_t code, double width)
+const Drawing::GeometryPtr& CGlyphOutlines::CFont::Find(std::uint32_t code, double width)
 {
-    IFontEx& font = *known.font;
-    if (font.GetFontType() == FontType::Type3) return {Drawing::GeometryBuilder().Finish(), {known.number, code}};
+    auto known = codes_.find(code);
+    if (known == codes_.end()) {
+        Drawing::GeometryPtr outline;
+        try {
+            outline = Make(code, width);
+        } catch (const CException& error) {
+            // One damaged glyph must not take the rest of its line along.
+            if (error.GetCode() == Error::OutOfMemory) throw;
+        }
+        known = codes_.emplace(code, std::move(outline)).first;
+        memory_ += sizeof(GlyphOutline) + 128;
+        if (known->second) memory_ += known->second->GetPath().points.size() * 9;
+    }
+    if (code < std::size(simple_)) simple_[code] = &known->second;
+    return known->second;
+}
+
+Drawing::GeometryPtr CGlyphOutlines::CFont::Make(std::uint32_t code, double width) const
+{
+    IFontEx& font = *font_;
+    if (font.GetFontType() == FontType::Type3) return Drawing::GeometryBuilder().Finish();
     // Asked each time: a font may let go of its program, and have glyphs with other numbers when it is read again.
     const ISmartPtr<IFontFile> program = font.GetFontProgram(Substitutes::Allowed);
-    if (!program) return {};
+    if (!program) return nullptr;
     const std::uint16_t glyph = font.GetEncoding().GetGlyphIndex(code);
     // Codes that mean nothing to the font that stands in would show as boxes there.
     const bool is_unknown = glyph == 0 && !font.IsComposite() && !font.GetFontProgram(Substitutes::Refused);
     const bool is_bold = !font.IsEmbedded() && font.GetStyle() & FontStyle::Bold;
-    return {is_unknown ? Drawing::GeometryBuilder().Finish() : MakeGlyphOutline(*program, glyph, width, is_bold),
-            {known.number, code},
-            known.leans};
+    return is_unknown ? Drawing::GeometryBuilder().Finish() : MakeGlyphOutline(*program, glyph, width, is_bold);
 }
 
 } // namespace QV::PDF::Content

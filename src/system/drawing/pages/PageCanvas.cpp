@@ -201,20 +201,35 @@ void PageCanvas::Stroke(const PagePattern& colors, BlendMode mode, const qv_rect
     EndBlending(mode, area);
 }
 
-void PageCanvas::ShowGlyph(const Glyph& glyph, const PagePattern& colors, BlendMode mode, const qv_rect& area)
+void PageCanvas::String::Add(std::uint32_t glyph, const qv_point& place, std::string_view said)
+{
+    letters.push_back({glyph, place.x, place.y});
+    shares.push_back({int(said.size()), 1});
+    text += said;
+}
+
+void PageCanvas::String::Clear()
+{
+    font = nullptr;
+    letters.clear();
+    text.clear();
+    shares.clear();
+}
+
+void PageCanvas::ShowText(const String& string, const PagePattern& colors, BlendMode mode, const qv_rect& area)
 {
     cairo_.set_operator(context_, ToOperator(mode));
     cairo_.set_source(context_, colors.Get());
-    if (!SetMatrix(glyph.matrix)) return;
+    if (!SetMatrix(string.matrix)) return;
     const cairo_matrix_t em{1, 0, 0, 1, 0, 0};
-    cairo_.set_font_face(context_, glyph.font);
+    cairo_.set_font_face(context_, string.font);
     cairo_.set_font_matrix(context_, &em);
-    const cairo_glyph_t shown{glyph.number, 0, 0};
-    const cairo_text_cluster_t cluster{int(glyph.text.size()), 1};
-    if (glyph.text.empty())
-        cairo_.show_glyphs(context_, &shown, 1);
+    const int count = int(string.letters.size());
+    if (string.text.empty())
+        cairo_.show_glyphs(context_, string.letters.data(), count);
     else
-        cairo_.show_text_glyphs(context_, glyph.text.data(), cluster.num_bytes, &shown, 1, &cluster, 1, {});
+        cairo_.show_text_glyphs(context_, string.text.data(), int(string.text.size()), string.letters.data(), count,
+                                string.shares.data(), count, {});
     EndBlending(mode, area);
 }
 

@@ -49,14 +49,19 @@ public:
 
     void Fill(const PagePattern& colors, const PagePattern* alpha, BlendMode mode, const qv_rect& area);
     void Stroke(const PagePattern& colors, BlendMode mode, const qv_rect& area);
-    struct Glyph {
-        cairo_font_face_t* font;
-        std::uint32_t number;
-        /// In UTF-8, or nothing.
-        const std::string& text;
+    struct String {
+        cairo_font_face_t* font = nullptr;
+        /// From the outlines to points. Under it letters lie at their places.
         qv_matrix matrix;
+        std::vector<cairo_glyph_t> letters;
+        /// In UTF-8, and how much of it each letter stands for.
+        std::string text;
+        std::vector<cairo_text_cluster_t> shares;
+
+        void Add(std::uint32_t glyph, const qv_point& place, std::string_view said);
+        void Clear();
     };
-    void ShowGlyph(const Glyph& glyph, const PagePattern& colors, BlendMode mode, const qv_rect& area);
+    void ShowText(const String& string, const PagePattern& colors, BlendMode mode, const qv_rect& area);
 
     /// The path clips what follows, up to `PopClip`.
     void PushClip();

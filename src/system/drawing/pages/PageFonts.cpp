@@ -25,6 +25,8 @@ static double GetReach(const Geometry& outline)
 
 cairo_font_face_t* PageFonts::Use(const GlyphId& id, const Geometry& outline)
 {
+    cairo_font_face_t*& face = faces_[id.font][id.glyph];
+    if (face) return face;
     const double reach = GetReach(outline);
     std::unique_ptr<Font>& font = fonts_[{id.font, reach}];
     if (!font) {
@@ -33,9 +35,8 @@ cairo_font_face_t* PageFonts::Use(const GlyphId& id, const Geometry& outline)
         cairo_.user_font_face_set_render_glyph_func(font->face, &DrawGlyph);
         cairo_.font_face_set_user_data(font->face, &font_key, font.get(), nullptr);
     }
-    if (!font->glyphs.contains(id.glyph))
-        font->glyphs.emplace(id.glyph, Glyph{outline.Transformed({}), GetMeaning(id).advance});
-    return font->face;
+    font->glyphs.emplace(id.glyph, Glyph{outline.Transformed({}), GetMeaning(id).advance});
+    return face = font->face;
 }
 
 /// Unicode keeps U+FDD0 to U+FDEF and the last two of each plane for programs' own use. One of them in a text would end

@@ -20,6 +20,11 @@ public:
     cairo_font_face_t* Use(const GlyphId& id, const Geometry& outline);
     /// The first answer counts. Characters that are none are left out.
     void SetText(const GlyphId& id, std::u16string_view text, double advance);
+    bool IsNamed(const GlyphId& id) const
+    {
+        const auto font = meanings_.find(id.font);
+        return font != meanings_.end() && font->second.contains(id.glyph);
+    }
     /// In UTF-8; empty when nobody said it.
     const std::string& GetText(const GlyphId& id) const { return GetMeaning(id).text; }
 
@@ -48,6 +53,8 @@ private:
     const OS::SPagesModule& cairo_;
     /// By number and reach.
     std::map<std::pair<std::uint64_t, double>, std::unique_ptr<Font>> fonts_;
+    /// Where each glyph is.
+    std::unordered_map<std::uint64_t, std::unordered_map<std::uint32_t, cairo_font_face_t*>> faces_;
     std::unordered_map<std::uint64_t, std::unordered_map<std::uint32_t, Meaning>> meanings_;
 };
 

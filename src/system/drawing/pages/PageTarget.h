@@ -27,8 +27,9 @@ public:
     void Clear(const Color& color) override;
     void FillGeometry(const Geometry& geometry, const Brush& brush, const Brush* opacity_brush) override;
     void DrawGeometry(const Geometry& geometry, const Brush& brush, double width, const StrokeStyle& style) override;
-    void FillGlyph(const GlyphId& id, const Geometry& outline, const qv_matrix& matrix, const Brush& brush) override;
+    void FillGlyphs(const GlyphString& text, const Brush& brush) override;
     bool KeepsText() const override { return true; }
+    bool IsNamed(const GlyphId& id) const override { return fonts_.IsNamed(id); }
     bool TakesPhotographs() const override { return true; }
     void DrawPhotograph(IByteSource& file, const qv_matrix& place, float opacity) override;
     void NameGlyph(const GlyphId& id, std::u16string_view text, double advance) override
@@ -69,6 +70,7 @@ private:
     /// Those before it count when a layer ends.
     std::size_t GetFirstShownClip() const { return layers_.empty() ? first_shown_clip_ : GetFirstClip(); }
     PixelRect GetPixels(const qv_rect& rect, const qv_matrix& device) const;
+    PixelRect GetPixels(const GlyphString& text) const;
     /// In points.
     qv_rect GetArea(const PixelRect& box) const;
 
@@ -84,6 +86,8 @@ private:
     std::vector<Clip> clips_;
     std::size_t first_clip_ = 1, first_shown_clip_ = 1;
     std::vector<Layer> layers_;
+    /// Kept for its memory.
+    PageCanvas::String string_;
 };
 
 } // namespace QV::Drawing
