@@ -4,6 +4,7 @@
 #include "codecs/images/ColorProfile.h"
 #include "fonts/encodings/CMap.h"
 #include "fonts/encodings/UnicodeMap.h"
+#include "fonts/programs/Type1Cipher.h"
 #include "fonts/programs/Type1Font.h"
 #include "pdf/core/Dom.h"
 #include "pdf/core/packs/AppearanceTemplates.h"
@@ -28,13 +29,16 @@ StreamPtr MakeStream(const std::string& data)
     return CreateMemoryStream(data.data(), data.size());
 }
 
-void CheckFont(const std::string& data)
+std::string PrepareFont(const std::string& data)
 {
     // Programs are copied into documents as they are.
     Require(data.starts_with("%!"), "is no Type 1 font, or still has segment marks");
     const auto font = MakeRef<CType1Font>(MakeStream(data));
     std::set<std::string> glyphs;
     Require(font->IsValid() && font->GetGlyphNames(glyphs) && glyphs.size() > 100, "has no glyphs");
+    const std::string open = MakeOpenType1(data);
+    Require(!open.empty() && MakeUsualType1(open) == data, "has no line end behind \"eexec\"");
+    return open;
 }
 
 void CheckProfile(const std::string& data)
@@ -102,9 +106,8 @@ std::string PrepareEntry(const std::string& name, const std::string& data,
                          const std::function<bool(const std::string&)>& has_entry)
 {
     if (name.find('/') == name.npos) return PrepareMap(data, has_entry);
-    if (name.starts_with("fonts/"))
-        CheckFont(data);
-    else if (name.starts_with("icm/"))
+    if (name.starts_with("fonts/")) return PrepareFont(data);
+    if (name.starts_with("icm/"))
         CheckProfile(data);
     else if (name.starts_with("appear/") || name.starts_with("stamps/"))
         CheckTemplate(data);

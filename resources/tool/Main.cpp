@@ -80,7 +80,9 @@ public:
             } catch (const std::exception& error) {
                 throw std::runtime_error(name + " " + error.what());
             }
-            storage->WriteEntry(FromUtf8(name), CreateMemoryStream(kept.data(), kept.size()));
+            // Their outlines are enciphered, so that packing would win next to nothing.
+            const auto compression = name.starts_with("fonts/") ? PDF::Compression::None : PDF::Compression::Flate;
+            storage->WriteEntry(FromUtf8(name), CreateMemoryStream(kept.data(), kept.size()), compression);
         }
         OS::SaveToFile(OS::FromSystemPath(pack), [&](const StreamPtr& file) { storage->SaveStorage(file); });
     }

@@ -1,4 +1,4 @@
-// Predefined character maps and standard fonts, as the application object hands them out.
+// Predefined character maps, as the application object hands them out.
 #include "base/Ascii.h"
 #include "fonts/encodings/CMap.h"
 #include "fonts/encodings/UnicodeMap.h"
@@ -84,14 +84,6 @@ ISmartPtr<CUMap> CApp::GetUMap(std::string_view name)
 bool CApp::HasCJKStorage()
 {
     return LoadStorage(ResourcePack::CJK);
-}
-
-StreamPtr CApp::GetStdFontStream(std::u16string_view name)
-{
-    if (!IsEntryName(name)) return nullptr;
-    const StreamPtr stream = OpenMainStorageStream(u"fonts/" + std::u16string(name) + u".pfb");
-    if (!stream && IsStorageMissing(ResourcePack::Main)) Log::WriteLine(4, "Std font stream is not available: ", name);
-    return stream;
 }
 
 } // namespace QV

@@ -47,9 +47,7 @@ public:
     {
         const auto [known, is_new] =
             fonts_.try_emplace({pack_font, options.name, options.design_weight, options.italic_angle});
-        if (is_new)
-            if (const StreamPtr source = CApp::Instance().GetStdFontStream(pack_font))
-                known->second = OpenIfValid<CType1Font>(source, options);
+        if (is_new) known->second = OpenPackFont(pack_font, options);
         return known->second;
     }
 

@@ -4,6 +4,7 @@
 #include "base/Ascii.h"
 #include "base/Numbers.h"
 
+#include <algorithm>
 #include <string>
 #include <string_view>
 
@@ -21,8 +22,11 @@ public:
         std::size_t found = first;
         CPostScriptReader reader(text_, position_);
         while (found != text_.npos) {
-            const std::size_t quote = text_.substr(0, found).find_first_of("(%", reader.position_);
-            if (quote == text_.npos) break;
+            const char* const end = text_.data() + found;
+            const char* const next = std::find_if(text_.data() + std::min(reader.position_, found), end,
+                                                  [](char character) { return character == '(' || character == '%'; });
+            if (next == end) break;
+            const std::size_t quote = std::size_t(next - text_.data());
             reader.position_ = quote;
             if (text_[quote] == '%') {
                 reader.SkipSpace();
@@ -71,9 +75,7 @@ public:
     std::string_view ReadToken()
     {
         const std::size_t begin = position_;
-        while (position_ < text_.size() && !Ascii::IsBlank(text_[position_]) &&
-               std::string_view("%()/<>[]{}").find(text_[position_]) == std::string_view::npos)
-            ++position_;
+        while (position_ < text_.size() && !EndsToken(text_[position_])) ++position_;
         return text_.substr(begin, position_ - begin);
     }
 
@@ -131,6 +133,22 @@ public:
     }
 
 private:
+    static bool EndsToken(char character)
+    {
+        switch (character) {
+        case '%':
+        case '(':
+        case ')':
+        case '/':
+        case '<':
+        case '>':
+        case '[':
+        case ']':
+        case '{':
+        case '}': return true;
+        default: return Ascii::IsBlank(character);
+        }
+    }
     /// "8#101" is 65.
     std::optional<double> ReadDigits(int base)
     {

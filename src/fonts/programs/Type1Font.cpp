@@ -2,6 +2,7 @@
 
 #include "base/Unicode.h"
 #include "fonts/programs/MultipleMaster.h"
+#include "fonts/programs/Type1Cipher.h"
 
 #include <numbers>
 
@@ -10,6 +11,13 @@ namespace QV {
 std::u16string CType1Font::GetName() const
 {
     return options_.name.empty() ? FromUtf8(font_name_) : options_.name;
+}
+
+void CType1Font::WriteProgram(IStream& target) const
+{
+    if (!options_.is_open) return CFontFile::WriteProgram(target);
+    const std::string font = MakeUsualType1(GetFontData().GetBytes());
+    target.Write(font.data(), std::uint32_t(font.size()));
 }
 
 std::string CType1Font::GetDigest() const

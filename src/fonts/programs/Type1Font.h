@@ -16,6 +16,8 @@ struct Type1Options {
     double italic_angle = 0;
     /// Replaces the font's own name.
     std::u16string name;
+    /// The source is as the packs have it; see `MakeOpenType1`. What is written is as usual.
+    bool is_open = false;
 };
 
 class CType1Font final : public CFontFile, private IPSSubrs {
@@ -41,6 +43,7 @@ public:
     {
         WriteOutlinesAsTrueType(*this, target, widths, characters, MakeNameSuffix());
     }
+    void WriteProgram(IStream& target) const override;
     /// What stands in for another font differs by its options, too.
     std::string GetDigest() const override;
     double GetAscent() const override { return bbox_.y + bbox_.height; }

@@ -1,23 +1,12 @@
 // Reading Type 1 fonts: a text in PostScript, and behind it an enciphered one with the glyphs.
 #include "base/Ascii.h"
 #include "fonts/programs/PostScriptReader.h"
+#include "fonts/programs/Type1Cipher.h"
 #include "fonts/programs/Type1Font.h"
 
 namespace QV {
 
 namespace {
-
-constexpr std::uint16_t TextKey = 55665;
-constexpr std::uint16_t CharstringKey = 4330;
-
-void DecipherBytes(std::uint8_t* bytes, std::size_t count, std::uint16_t key)
-{
-    for (std::size_t i = 0; i < count; ++i) {
-        const std::uint8_t enciphered = bytes[i];
-        bytes[i] = std::uint8_t(enciphered ^ key >> 8);
-        key = std::uint16_t((enciphered + key) * 52845 + 22719);
-    }
-}
 
 /// Some fonts have the enciphered part in hexadecimal digits.
 void DecodeHex(std::vector<std::uint8_t>& bytes, std::size_t begin)
@@ -93,19 +82,23 @@ void CType1Font::ReadEncoding(CPostScriptReader& reader)
 std::string_view CType1Font::Decipher(std::size_t begin)
 {
     constexpr std::size_t random_bytes = 4;
+    if (options_.is_open) {
+        begin = std::min(begin + 1 + random_bytes, bytes_.size());
+        return {reinterpret_cast<const char*>(bytes_.data() + begin), bytes_.size() - begin};
+    }
     const auto is_start = [this](std::size_t start) {
         // Comments may stand in front.
         std::uint8_t sample[4096];
         const std::size_t size = std::min(sizeof sample, bytes_.size() - start);
         std::copy_n(bytes_.begin() + std::ptrdiff_t(start), size, sample);
-        DecipherBytes(sample, size, TextKey);
+        DecipherType1(sample, size, Type1Key::Private);
         const std::string_view text(reinterpret_cast<const char*>(sample), size);
         return text.find("/Private", random_bytes) != text.npos;
     };
     for (int attempt = 0; attempt < 2; ++attempt) {
         for (std::size_t start = begin; start < begin + 10 && start + random_bytes < bytes_.size(); ++start) {
             if (!is_start(start)) continue;
-            DecipherBytes(bytes_.data() + start, bytes_.size() - start, TextKey);
+            DecipherType1(bytes_.data() + start, bytes_.size() - start, Type1Key::Private);
             is_hexadecimal_ = attempt > 0;
             start += random_bytes;
             return {reinterpret_cast<const char*>(bytes_.data() + start), bytes_.size() - start};
@@ -132,7 +125,8 @@ CType1Font::Charstring CType1Font::ReadBinary(CPostScriptReader& reader)
 
 CFontData CType1Font::Open(Charstring& charstring) const
 {
-    if (std::exchange(charstring.is_enciphered, false)) DecipherBytes(charstring.bytes, charstring.size, CharstringKey);
+    if (std::exchange(charstring.is_enciphered, false))
+        DecipherType1(charstring.bytes, charstring.size, Type1Key::Charstring);
     return CFontData(charstring.bytes, charstring.size).GetPart(std::size_t(std::max(random_bytes_, 0)));
 }
 

@@ -1,7 +1,6 @@
 #include "pdf/core/packs/Storage.h"
 
 #include "base/Unicode.h"
-#include "pdf/core/objects/StreamData.h"
 #include "platform/text/DateText.h"
 
 namespace QV::PDF {
@@ -77,10 +76,10 @@ StreamPtr CStorage::OpenEntry(std::u16string_view path)
     return entry ? entry->GetDecodedData(true) : nullptr;
 }
 
-void CStorage::WriteEntry(std::u16string_view path, const StreamPtr& data)
+void CStorage::WriteEntry(std::u16string_view path, const StreamPtr& data, Compression compression)
 {
     const Place place = Find(path, true);
-    IStreamObject* entry = WriteStreamData(dom_, data);
+    IStreamObject* entry = WriteStreamData(dom_, data, nullptr, compression);
     entry->Set("L", dom_.GetObjectStorage().MakeNumber(double(data->GetSize())));
     Store(place, *entry);
 }

@@ -2,6 +2,7 @@
 #pragma once
 
 #include "pdf/core/Dom.h"
+#include "pdf/core/objects/StreamData.h"
 #include "platform/files/Storage.h"
 
 namespace QV::PDF {
@@ -16,7 +17,12 @@ public:
     explicit CStorage(std::u16string_view password = {});
 
     StreamPtr OpenEntry(std::u16string_view path) override;
-    void WriteEntry(std::u16string_view path, const StreamPtr& data) override;
+    void WriteEntry(std::u16string_view path, const StreamPtr& data) override
+    {
+        WriteEntry(path, data, Compression::Flate);
+    }
+    /// What isn't compressed is read where it lies in the file.
+    void WriteEntry(std::u16string_view path, const StreamPtr& data, Compression compression);
     void CreateFolder(std::u16string_view path) override;
     void RemoveEntry(std::u16string_view path) override;
     std::vector<std::u16string> ListFolder(std::u16string_view path) override;

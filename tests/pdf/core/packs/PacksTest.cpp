@@ -74,4 +74,8 @@ TEST(Packs, MissingOnesStayMissing)
     app.GetSettings().SetPathSetting(former);
     EXPECT_FALSE(app.OpenMainStorageStream(u"no/such/entry"));
     EXPECT_FALSE(app.GetStdFontStream(u"../icm/rgb"));
+    // Hosts get fonts as others read them, not as they lie in the pack.
+    const std::string font = Tools::ReadAll(*app.GetStdFontStream(u"Helvetica"));
+    EXPECT_TRUE(font.starts_with("%!"));
+    EXPECT_EQ(font.find("/Private"), font.npos);
 }
