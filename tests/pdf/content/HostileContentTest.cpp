@@ -1,4 +1,5 @@
 #include "pdf/content/Page.h"
+#include "pdf/content/operators/ContentStream.h"
 #include "pdf/content/pages/Pages.h"
 #include "pdf/core/Doc.h"
 #include "platform/graphics/BitmapData.h"
@@ -137,6 +138,18 @@ std::vector<std::string> MakeNestedMasks()
 }
 
 } // namespace
+
+/// Twenty millions of them are 40 KB in a file, and took 600 MB.
+TEST(HostileContent, StatesThatNobodyRestoresEndThePage)
+{
+    const auto read = [](const std::string& content) {
+        const auto stream = MakeRef<PDF::Content::CContentStream>();
+        stream->Load(Tools::MakeStream(content), nullptr);
+        return stream;
+    };
+    EXPECT_LT(read(Repeat("q ", 1'000'000))->GetOperators().size(), 20'000u);
+    EXPECT_EQ(read(Repeat("q Q ", 20'000))->GetOperators().size(), 40'000u);
+}
 
 TEST(HostileContent, EndsDrawing)
 {

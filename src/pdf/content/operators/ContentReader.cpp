@@ -19,7 +19,7 @@ bool CContentReader::ReadOperators(std::vector<IOperator*>& operators, std::uint
         SkipWhitespace();
         if (IsAtRealEnd()) return false;
         if (operators.size() >= end) return true;
-        if (IsTooLarge()) break;
+        if (IsTooLarge() || saved_states_ > Limits::SavedStates) break;
         const std::uint64_t start = GetPosition();
         try {
             ReadNext(operators);
@@ -42,10 +42,13 @@ void CContentReader::ReadNext(std::vector<IOperator*>& operators)
         operands_[count_++] = operand;
         return;
     }
-    if (IOperator* op = ReadOperator())
+    if (IOperator* op = ReadOperator()) {
         operators.push_back(op);
-    else
+        if (op->GetId() == OperatorId::q) ++saved_states_;
+        if (op->GetId() == OperatorId::Q && saved_states_) --saved_states_;
+    } else {
         has_oddities_ = true;
+    }
     count_ = 0;
 }
 

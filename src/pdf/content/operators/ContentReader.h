@@ -61,6 +61,8 @@ private:
     std::uint32_t count_ = 0;
     std::uint32_t depth_ = 0;
     bool is_in_image_ = false;
+    /// Nobody shows what stands behind too many of them, and a few bytes can hold millions.
+    std::uint32_t saved_states_ = 0;
     /// What may be decoded to find the ends of images.
     COutputBudget inline_output_{Limits::InlineOutput};
     /// How far such an end is looked for behind one that may be none.
