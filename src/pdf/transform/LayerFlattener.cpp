@@ -2,6 +2,7 @@
 
 #include "pdf/content/annotations/Annotation.h"
 #include "pdf/content/interpreter/ContentRewriter.h"
+#include "pdf/core/LayerUse.h"
 #include "pdf/core/objects/DocObject.h"
 #include "pdf/core/objects/StreamData.h"
 
@@ -110,7 +111,7 @@ private:
 CLayerFlattener::Fate CLayerFlattener::GetFate(IDictionary* layer) const
 {
     if (!layer || (target_ && layer != target_)) return Fate::Keep;
-    if (layer->GetOwner().IsLayerVisible(layer)) return keep_visible_ ? Fate::Unmark : Fate::Keep;
+    if (IsContentShown(layer->GetOwner(), layer, OnScreen)) return keep_visible_ ? Fate::Unmark : Fate::Keep;
     return remove_hidden_ ? Fate::Remove : Fate::Keep;
 }
 

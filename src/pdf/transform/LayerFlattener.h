@@ -8,7 +8,7 @@
 
 namespace QV::PDF::Content {
 
-/// Layers count as they show now. For one page with its forms, or for several pages.
+/// Layers count as they show now on the screen. For one page with its forms, or for several pages.
 class CLayerFlattener {
 public:
     /// `keep_visible`: what shows loses its mark and always shows from then on. `remove_hidden`: what doesn't show

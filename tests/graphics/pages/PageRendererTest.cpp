@@ -6,6 +6,7 @@
 #include "graphics/pages/PDFRendering.h"
 #include "pdf/PDFFiles.h"
 #include "pdf/content/pages/Pages.h"
+#include "pdf/content/text/TextOptions.h"
 #include "pdf/core/Doc.h"
 #include "pdf/core/Layers.h"
 #include "platform/graphics/BitmapData.h"
@@ -683,10 +684,10 @@ TEST(PageRenderer, LayersComeAndGoWithTheirUse)
         {"<</Type/Catalog/Pages 2 0 R/OCProperties<<" + layers + "/D<</AS[<</Event/View/Category[/View/Zoom]" + layers +
              ">><</Event/Print/Category[/Print]" + layers + ">>]>>>>>>",
          "<</Type/Pages/Count 1/Kids[3 0 R]>>",
-         "<</Type/Page/Parent 2 0 R/MediaBox[0 0 100 100]/Contents 4 0 R/Resources<</Properties"
-         "<</A 5 0 R/B 6 0 R/C 7 0 R>>>>>>",
-         MakeStreamObject("", "/OC/A BDC 0 0 20 100 re f EMC /OC/B BDC 40 0 20 100 re f EMC "
-                              "/OC/C BDC 80 0 20 100 re f EMC"),
+         "<</Type/Page/Parent 2 0 R/MediaBox[0 0 100 100]/Contents 4 0 R/Resources<</Font<</F<</Type/Font"
+         "/Subtype/Type1/BaseFont/Courier>>>>/Properties<</A 5 0 R/B 6 0 R/C 7 0 R>>>>>>",
+         MakeStreamObject("", "/OC/A BDC 0 0 20 100 re f BT /F 9 Tf (screen) Tj ET EMC "
+                              "/OC/B BDC 40 0 20 100 re f BT /F 9 Tf (paper) Tj ET EMC /OC/C BDC 80 0 20 100 re f EMC"),
          layer("/Print<</PrintState/OFF>>"), layer("/View<</ViewState/OFF>>/Print<</PrintState/ON>>"),
          layer("/Zoom<</min 1.5>>")}));
     const auto page = document->GetPages()->GetPage(0);
@@ -701,6 +702,8 @@ TEST(PageRenderer, LayersComeAndGoWithTheirUse)
     EXPECT_EQ(shows(0, 1), "A");
     EXPECT_EQ(shows(0, 2), "AC");
     EXPECT_EQ(shows(Graphics::PDFRenderFlag::Printing, 1), "BC");
+    // Searching must not lead to what isn't there.
+    EXPECT_EQ(page->GetText(PDF::Content::TextOption::VisibleOnly), u"screen");
     // What users switch by hand counts before all, and what the layer says of itself stays as it is listed.
     const ISmartPtr<PDF::INamedLayer> watermark = document->GetLayers()->GetLayer(1);
     EXPECT_TRUE(watermark->IsVisible());

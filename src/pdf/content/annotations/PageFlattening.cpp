@@ -70,7 +70,7 @@ bool CPage::FlattenAnnotations(std::uint32_t mask, IDictionary* only, bool rollo
 void CPage::DrawAppearance(CPDFGraphics& graphics, IDictionary& annotation, AppearanceKind kind)
 {
     const CAnnotInfo info(annotation);
-    if (info.IsHidden() || !info.IsLayerVisible()) return;
+    if (info.IsHidden() || !info.IsLayerVisible(OnScreen)) return;
     const auto [form, rect] = info.GetAppearance(GetBoxRect(), kind);
     if (!form || rect.IsEmpty()) return;
     const qv_matrix matrix = info.GetAppearanceMatrix(*form, rect, GetRotate());

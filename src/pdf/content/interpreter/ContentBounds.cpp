@@ -4,6 +4,7 @@
 #include "pdf/content/interpreter/PathReceiver.h"
 #include "pdf/content/interpreter/StrokePen.h"
 #include "pdf/content/operators/ResourceWalker.h"
+#include "pdf/core/LayerUse.h"
 #include "pdf/core/objects/ValueConversions.h"
 #include "system/drawing/Shapes.h"
 
@@ -129,7 +130,7 @@ private:
     bool ShowsLayer(IDictionary* layer) const
     {
         if (!layer || !flags_) return true;
-        return !(flags_ & BoundsFlag::SkipLayers) && service_.IsLayerVisible(layer);
+        return !(flags_ & BoundsFlag::SkipLayers) && IsContentShown(service_, layer, OnScreen);
     }
 
     void PaintUnitSquare()

@@ -2,6 +2,7 @@
 
 #include "pdf/content/text/PageGaps.h"
 #include "pdf/core/DOMService.h"
+#include "pdf/core/LayerUse.h"
 
 #include <numbers>
 
@@ -84,12 +85,12 @@ private:
     void ShowGlyph(const ShownGlyph& glyph) override;
     bool BeginForm(IStreamObject& form) override
     {
-        return !(options_ & TextOption::VisibleOnly) || service_.IsLayerVisible(form.GetDictionary("OC"));
+        return !(options_ & TextOption::VisibleOnly) || IsContentShown(service_, form.GetDictionary("OC"), OnScreen);
     }
     void BeginMarkedContent(std::string_view tag, IDictionary* properties) override
     {
-        const bool hides =
-            options_ & TextOption::VisibleOnly && tag == "OC" && properties && !service_.IsLayerVisible(properties);
+        const bool hides = options_ & TextOption::VisibleOnly && tag == "OC" && properties &&
+                           !IsContentShown(service_, properties, OnScreen);
         marked_content_.push_back(hides);
         hidden_depth_ += hides;
     }
