@@ -2,17 +2,13 @@
 
 #include "../Errors.h"
 #include "ActionHost.h"
+#include "Menu.h"
+#include "ViewSetup.h"
 #include "pdf/core/document/DocProperties.h"
-#include "pdf/core/document/DocViewing.h"
-#include "pdf/forms/Forms.h"
-#include "pdf/navigation/actions/ActionKinds.h"
-#include "pdf/navigation/actions/Dest.h"
-#include "pdf/navigation/actions/NamedDests.h"
+#include "pdf/navigation/actions/Actions.h"
 #include "platform/Application.h"
 #include "platform/documents/DocEvents.h"
-#include "platform/documents/HotSpot.h"
 
-#include <gdk/gdkx.h>
 #include <gtk/gtkx.h>
 
 namespace Host {
@@ -153,42 +149,26 @@ void CViewWindow::BuildBar(GtkWidget* bar)
     gtk_label_set_xalign(GTK_LABEL(message_), 0);
 }
 
-/// The keys work without the menu, too.
-void CViewWindow::AddToMenu(GtkWidget* menu, const char* label, char key, GdkModifierType modifier,
-                            std::function<void()> action)
-{
-    using Action = std::function<void()>;
-    GtkWidget* item = gtk_menu_item_new_with_label(label);
-    const auto call = [](GtkWidget*, void* data) { (*static_cast<Action*>(data))(); };
-    const auto forget = [](void* data, GClosure*) { delete static_cast<Action*>(data); };
-    g_signal_connect_data(item, "activate", G_CALLBACK(static_cast<void (*)(GtkWidget*, void*)>(call)),
-                          new Action([this, action] { Try(action); }), forget, GConnectFlags(0));
-    gtk_widget_add_accelerator(item, "activate", gtk_menu_get_accel_group(GTK_MENU(menu)), guint(key), modifier,
-                               GTK_ACCEL_VISIBLE);
-    gtk_menu_shell_append(GTK_MENU_SHELL(menu), item);
-}
-
 GtkWidget* CViewWindow::BuildMenu()
 {
-    GtkWidget* menu = gtk_menu_new();
-    GtkAccelGroup* keys = gtk_accel_group_new();
-    gtk_menu_set_accel_group(GTK_MENU(menu), keys);
-    gtk_window_add_accel_group(GTK_WINDOW(frame_), keys);
-    g_object_unref(keys);
+    CMenu menu(frame_);
+    const auto add = [&](const char* label, char key, GdkModifierType modifier, auto action) {
+        menu.Add(label, key, modifier, [this, action] { Try(action); });
+    };
     for (const MenuTool& tool : GetMenuTools())
-        AddToMenu(menu, tool.label, tool.key, GDK_MOD1_MASK, [this, &tool] { ChooseTool(tool); });
-    gtk_menu_shell_append(GTK_MENU_SHELL(menu), gtk_separator_menu_item_new());
-    AddToMenu(menu, "Save", 's', GDK_CONTROL_MASK, [this] { Save(); });
-    AddToMenu(menu, "Undo", 'z', GDK_CONTROL_MASK, [this] { Undo(false); });
-    AddToMenu(menu, "Redo", 'y', GDK_CONTROL_MASK, [this] { Undo(true); });
-    gtk_menu_shell_append(GTK_MENU_SHELL(menu), gtk_separator_menu_item_new());
-    AddToMenu(menu, "Search", 'f', GDK_CONTROL_MASK, [this] { gtk_widget_grab_focus(find_); });
-    AddToMenu(menu, "Larger", '+', GDK_CONTROL_MASK, [this] { viewer_->GetCanvas().ZoomStepCentered(false); });
-    AddToMenu(menu, "Smaller", '-', GDK_CONTROL_MASK, [this] { viewer_->GetCanvas().ZoomStepCentered(true); });
-    AddToMenu(menu, "As wide as the window", '0', GDK_CONTROL_MASK,
-              [this] { viewer_->GetCanvas().SetZoomMode(ZoomMode::FitWidth); });
-    gtk_widget_show_all(menu);
-    return menu;
+        add(tool.label, tool.key, GDK_MOD1_MASK, [this, &tool] { ChooseTool(tool); });
+    menu.AddLine();
+    add("Save", 's', GDK_CONTROL_MASK, [this] { Save(); });
+    add("Undo", 'z', GDK_CONTROL_MASK, [this] { Undo(false); });
+    add("Redo", 'y', GDK_CONTROL_MASK, [this] { Undo(true); });
+    menu.AddLine();
+    add("Search", 'f', GDK_CONTROL_MASK, [this] { gtk_widget_grab_focus(find_); });
+    add("Larger", '+', GDK_CONTROL_MASK, [this] { viewer_->GetCanvas().ZoomStepCentered(false); });
+    add("Smaller", '-', GDK_CONTROL_MASK, [this] { viewer_->GetCanvas().ZoomStepCentered(true); });
+    add("As wide as the window", '0', GDK_CONTROL_MASK,
+        [this] { viewer_->GetCanvas().SetZoomMode(ZoomMode::FitWidth); });
+    gtk_widget_show_all(menu.Get());
+    return menu.Get();
 }
 
 void CViewWindow::CreateViewer()
@@ -202,73 +182,19 @@ void CViewWindow::CreateViewer()
                                                       gtk_socket_get_id(GTK_SOCKET(socket_)), WindowStyle::ScrollBars);
     if (!window_) throw std::runtime_error("the view can't be created");
     viewer_ = window_->GetViewer();
+    cursor_.emplace(*window_, socket_);
     window_->GetClipboard().SetEnabled(true);
     window_->SetGestureZoom(true);
     window_->SetGesturePan(true);
     window_->SetEventSink(this);
 }
 
-void CViewWindow::ConfigureView()
-{
-    IViewerConfig& config = viewer_->GetConfig();
-    config.SetFollowLinks(true);
-    config.SetForwardDocEvents(true);
-    // A page as wide as a large window takes some 15 units.
-    constexpr std::uint32_t kept_units = 100, blurred_milliseconds = 300;
-    config.SetCacheLimit(kept_units);
-    config.SetCacheRetention(blurred_milliseconds);
-    // On screens with small pixels a page is as large as on others, and the wheel goes as far.
-    constexpr double usual_resolution = 96;
-    const double known = gdk_screen_get_resolution(gtk_widget_get_screen(frame_));
-    const double resolution = (known > 0 ? known : usual_resolution) * gtk_widget_get_scale_factor(frame_);
-    config.SetResolution(std::uint32_t(resolution));
-    config.SetScrollStep(std::uint32_t(config.GetScrollStep() * resolution / usual_resolution));
-    constexpr std::uint32_t undone_steps = 100;
-    viewer_->GetUndoStack().SetDepth(undone_steps);
-}
-
-void CViewWindow::AllowEdits()
-{
-    using namespace PDF::AnnotationType;
-    constexpr std::uint32_t edited = Widget | Text | TextMarkup;
-    const std::uint32_t reached = edited | CMediaHost::GetAnnotTypes();
-    IViewerConfigPDF& annotations = viewer_->GetConfig().GetConfigPDF();
-    annotations.SetWidgetFlag(true);
-    annotations.SetControllerMode(3);
-    annotations.SetAnnotMaskB(annotations.GetAnnotMaskB() | reached);
-    annotations.SetAnnotMaskC(edited);
-    const ISmartPtr<PDF::IFormFieldsEx> fields = document_->GetFormFields();
-    fields->SetXFAOptions(PDF::XFAOption::BindFields);
-    fields->SetFieldEventsOn(true);
-    fields->SetAutoCalculateOn(true);
-}
-
-/// As the document asks for it.
-void CViewWindow::ArrangePages()
-{
-    IViewerCanvas& canvas = viewer_->GetCanvas();
-    const PDF::PageLayout layout = document_->GetProperties().GetViewerOptions().GetPageLayout();
-    using enum PDF::PageLayout;
-    if (layout == SinglePage || layout == TwoPageLeft || layout == TwoPageRight)
-        viewer_->GetConfig().SetViewMode(ViewMode::Single);
-    canvas.SetColumns(layout == SinglePage || layout == OneColumn ? 1 : 2);
-    canvas.SetCoverPage(layout == TwoPageRight || layout == TwoColumnRight);
-    canvas.SetZoomMode(ZoomMode::FitWidth);
-}
-
 void CViewWindow::ShowDocument()
 {
-    ConfigureView();
-    AllowEdits();
-    ArrangePages();
-    viewer_->GetConfig().Apply();
-    viewer_->SetDocument(document_->CreateViewable().Get());
-    try {
-        OpenAtDestination();
-    } catch (const CException&) {
-        // A broken place to open at is no reason to show nothing.
-    }
-    viewer_->GetCanvas().ClearHistory();
+    constexpr double usual_resolution = 96;
+    const double known = gdk_screen_get_resolution(gtk_widget_get_screen(frame_));
+    Host::ShowDocument(*viewer_, *document_,
+                       (known > 0 ? known : usual_resolution) * gtk_widget_get_scale_factor(frame_));
     gtk_label_set_text(GTK_LABEL(page_count_), ("/ " + std::to_string(viewer_->GetPageCount())).c_str());
 
     Connect<&CViewWindow::GoBack>(back_, "clicked");
@@ -278,19 +204,6 @@ void CViewWindow::ShowDocument()
     Connect<&CViewWindow::FindNext>(find_, "next-match");
     Connect<&CViewWindow::FindPrevious>(find_, "previous-match");
     UpdateBar();
-}
-
-void CViewWindow::OpenAtDestination()
-{
-    PDF::IDocProperties& properties = document_->GetProperties();
-    ISmartPtr<PDF::IDest> destination = properties.GetOpenActionDest();
-    const ISmartPtr<PDF::IPDFAction> action = properties.GetOpenAction();
-    const bool leads_to_place = action && action->GetActionType() == PDF::ActionType::GoTo;
-    if (const auto* go_to = leads_to_place ? QueryInterface<PDF::IActionGoTo>(action.Get()) : nullptr) {
-        const std::optional<std::u16string> name = go_to->GetDestName();
-        destination = name ? document_->GetNamedDests()->GetDest(*name) : go_to->GetDest();
-    }
-    if (destination) viewer_->GetCanvas().ShowObject(destination.Get());
 }
 
 // The bar
@@ -434,31 +347,6 @@ void CViewWindow::BeginStep()
     if (!ending_step_) ending_step_ = g_idle_add(end, this);
 }
 
-/// What GTK calls a key; 0 for keys that no menu has.
-static guint GetMenuKey(std::uint32_t key)
-{
-    if (key >= 'A' && key <= 'Z') return gdk_keyval_to_lower(key);
-    constexpr struct {
-        std::uint32_t key, number_key;
-        guint name;
-    } signs[] = {{0xBB, 0x6B, GDK_KEY_plus}, {0xBD, 0x6D, GDK_KEY_minus}, {'0', 0x60, GDK_KEY_0}};
-    for (const auto& sign : signs)
-        if (key == sign.key || key == sign.number_key) return sign.name;
-    return 0;
-}
-
-/// The view has the keyboard, so that GTK doesn't see them.
-bool CViewWindow::PressMenuKey(const KeyEvent& event)
-{
-    const guint key = GetMenuKey(event.key);
-    // On many keyboards the plus is above another sign.
-    const bool has_shift = event.flags & KeyFlag::Shift && key != GDK_KEY_plus;
-    if (!(event.flags & KeyFlag::Pressed) || event.flags & KeyFlag::RightAlt || has_shift) return false;
-    const int modifiers =
-        (event.flags & KeyFlag::Control ? GDK_CONTROL_MASK : 0) | (event.flags & KeyFlag::LeftAlt ? GDK_MOD1_MASK : 0);
-    return modifiers && key && gtk_accel_groups_activate(G_OBJECT(frame_), key, GdkModifierType(modifiers));
-}
-
 bool CViewWindow::PressDelete(const KeyEvent& event)
 {
     const bool is_delete = event.key == Key::Delete && event.flags & KeyFlag::Pressed;
@@ -471,7 +359,7 @@ bool CViewWindow::PressDelete(const KeyEvent& event)
 
 void CViewWindow::AnswerKey(KeyEvent& event)
 {
-    if (PressMenuKey(event) || PressDelete(event))
+    if (CMenu::Press(frame_, event) || PressDelete(event))
         event.SetHandled(true);
     else
         BeginStep();
@@ -535,44 +423,13 @@ void CViewWindow::OnEvent(ViewerEvent& event)
     }
 }
 
-/// Shows the hand, and where the link leads when it leaves the document. Tools have cursors of their own.
+/// Says where it leads when it leaves the document.
 bool CViewWindow::ShowLinkAt(const PointerEvent& event)
 {
-    if (viewer_->GetToolKind()) {
-        constexpr GdkCursorType cursors[] = {
-            GDK_TOP_LEFT_CORNER, GDK_TOP_RIGHT_CORNER, GDK_BOTTOM_LEFT_CORNER, GDK_BOTTOM_RIGHT_CORNER,
-            GDK_LEFT_SIDE,       GDK_TOP_SIDE,         GDK_RIGHT_SIDE,         GDK_BOTTOM_SIDE,
-            GDK_FLEUR,           GDK_EXCHANGE};
-        constexpr std::uint32_t first = 3;
-        const std::uint32_t cursor = tool_ ? tool_->GetCursor(event.x, event.y) : 0;
-        const bool has_own = cursor >= first && cursor - first < std::size(cursors);
-        return ShowCursor(has_own ? std::optional(cursors[cursor - first]) : std::nullopt);
-    }
-    IViewerCanvas& canvas = viewer_->GetCanvas();
-    const qv_point place = qv_point(event.x, event.y) - canvas.GetDocumentOrigin();
-    const std::int32_t page = canvas.GetPageAtPoint(place);
-    const ISmartPtr<IDocumentProvider> pages = viewer_->GetDocument();
-    const ISmartPtr<IHotSpot> link =
-        page < 0 ? nullptr : pages->GetHotSpots(canvas.DocumentToPage(page, place), std::uint32_t(page), nullptr);
-    const auto* external = QueryInterface<IHotSpotExtLink>(link.Get());
-    const std::string target = external ? ToUtf8(external->GetTarget()) : std::string();
-    if (target != target_) gtk_label_set_text(GTK_LABEL(message_), target.c_str());
-    target_ = target;
-    return ShowCursor(link ? std::optional(GDK_HAND2) : std::nullopt);
-}
-
-/// Answers whether there is one; else the view shows its own.
-bool CViewWindow::ShowCursor(std::optional<GdkCursorType> type)
-{
-    if (type && type != cursor_) {
-        GdkDisplay* display = gtk_widget_get_display(socket_);
-        GdkCursor* cursor = gdk_cursor_new_for_display(display, *type);
-        XDefineCursor(GDK_DISPLAY_XDISPLAY(display), window_->GetHandle(), gdk_x11_cursor_get_xcursor(cursor));
-        XFlush(GDK_DISPLAY_XDISPLAY(display));
-        g_object_unref(cursor);
-    }
-    cursor_ = type;
-    return type.has_value();
+    const std::string last = cursor_->GetTarget();
+    const bool has_cursor = cursor_->Show(event, tool_);
+    if (cursor_->GetTarget() != last) gtk_label_set_text(GTK_LABEL(message_), cursor_->GetTarget().c_str());
+    return has_cursor;
 }
 
 /// Many edits may come in a row, and in the middle of one the document can't be read.

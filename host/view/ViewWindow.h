@@ -4,13 +4,13 @@
 #include "../Commands.h"
 #include "DocumentSearch.h"
 #include "MediaHost.h"
+#include "PageCursor.h"
 #include "ToolHost.h"
 #include "platform/documents/Undo.h"
 #include "viewer/window/ViewerWindow.h"
 
 #include <gtk/gtk.h>
 
-#include <functional>
 #include <optional>
 
 namespace Host {
@@ -36,14 +36,8 @@ private:
     void EndIdleWork();
     void BuildBar(GtkWidget* bar);
     GtkWidget* BuildMenu();
-    void AddToMenu(GtkWidget* menu, const char* label, char key, GdkModifierType modifier,
-                   std::function<void()> action);
     void CreateViewer();
     void ShowDocument();
-    void ConfigureView();
-    void AllowEdits();
-    void ArrangePages();
-    void OpenAtDestination();
 
     void GoToTypedPage();
     void Find(bool back);
@@ -58,14 +52,12 @@ private:
     bool Save();
     void Undo(bool again);
     void BeginStep();
-    bool PressMenuKey(const QV::Viewer::KeyEvent& event);
     bool PressDelete(const QV::Viewer::KeyEvent& event);
     void AnswerKey(QV::Viewer::KeyEvent& event);
     void AnswerTool(QV::Viewer::IToolState& tool);
     void AnswerClick(QV::Viewer::ViewerEvent& event);
 
     bool ShowLinkAt(const QV::Viewer::PointerEvent& event);
-    bool ShowCursor(std::optional<GdkCursorType> type);
     bool HasOtherPages() const;
     void ReadPagesLater(bool has_other_pages);
     void ReadPages();
@@ -95,8 +87,7 @@ private:
     GtkWidget* tools_ = nullptr;
     /// Where the link under the pointer leads, and what a search has found.
     GtkWidget* message_ = nullptr;
-    std::optional<GdkCursorType> cursor_;
-    std::string target_;
+    std::optional<CPageCursor> cursor_;
 
     unsigned reading_ = 0;
     bool has_other_pages_ = false;
