@@ -5,6 +5,7 @@
 #include "composed/ImageDocument.h"
 #include "graphics/contexts/BitmapContext.h"
 #include "pdf/content/PagesEx.h"
+#include "pdf/content/images/XOImage.h"
 #include "pdf/core/Doc.h"
 #include "platform/App.h"
 #include "platform/documents/DocumentProvider.h"
@@ -226,6 +227,11 @@ TEST(ImageDocument, PhotographsStandUprightOnPagesAndPaper)
         combiner->Finish();
         const auto page = target->GetPages()->GetPage(0);
         EXPECT_EQ(Tools::ReadAll(*page->GetPageImage()->GetRawData()), bytes);
+        // Where only an upright picture will do, it stays a photograph.
+        const auto upright = target->GetCollections().CreateImageFromBitmap(
+            Factory().CreateWICObject(Tools::MakeStream(bytes)), PDF::ImageFilter::Unknown, 50);
+        EXPECT_EQ(upright->GetFilter(), PDF::ImageFilter::DCT);
+        EXPECT_EQ(upright->GetWidth(), turn < 5 ? 64 : 32);
 
         const qv_size size = turn < 5 ? qv_size(64, 32) : qv_size(32, 64);
         EXPECT_EQ(page->GetDisplaySize(), size);

@@ -197,7 +197,7 @@ void CRCDocProvider::RemovePage(std::uint32_t index)
 
 // What pages say and show.
 
-ISmartPtr<CRichContent> CRCDocProvider::DrawPage(const Page& page)
+ISmartPtr<CRichContent> CRCDocProvider::DrawPage(const Page& page) const
 {
     if (!page.draw) return page.content;
     const qv_rect box = page.content->GetBox();
@@ -206,10 +206,9 @@ ISmartPtr<CRichContent> CRCDocProvider::DrawPage(const Page& page)
     return content;
 }
 
-ISmartPtr<CRichContent> CRCDocProvider::GetPageContent(std::uint32_t index)
+ISmartPtr<CRichContent> CRCDocProvider::GetPageContent(std::uint32_t index) const
 {
-    GetPage(index);
-    Page& page = pages_[index];
+    const Page& page = GetPage(index);
     page.content = DrawPage(page);
     page.draw = nullptr;
     return page.content;

@@ -79,7 +79,7 @@ public:
 
     // For those who show or convert the pages. Code 0x4003 for one that isn't there.
 
-    ISmartPtr<Content::CRichContent> GetPageContent(std::uint32_t page);
+    ISmartPtr<Content::CRichContent> GetPageContent(std::uint32_t page) const;
     /// For its size and place alone: what is on the page may be missing.
     Content::CRichContent& GetPageFrame(std::uint32_t page) const { return *GetPage(page).content; }
     /// The page's number when it has no label.
@@ -89,9 +89,9 @@ public:
 
 private:
     struct Page {
-        ISmartPtr<Content::CRichContent> content;
+        mutable ISmartPtr<Content::CRichContent> content;
         /// Empty for a page that has been drawn.
-        DrawContent draw{};
+        mutable DrawContent draw{};
         Links links{};
         std::u16string label{};
     };
@@ -102,7 +102,7 @@ private:
     using Bookmarks = std::map<std::u16string, SBookmark, std::less<>>;
 
     const Page& GetPage(std::uint32_t index) const;
-    ISmartPtr<Content::CRichContent> DrawPage(const Page& page);
+    ISmartPtr<Content::CRichContent> DrawPage(const Page& page) const;
     /// Answers how many there are.
     std::uint32_t CheckRange(std::uint32_t first, std::uint32_t last) const;
     /// Null for what is elsewhere.
@@ -111,7 +111,7 @@ private:
 
     IRCDocExtension& owner_;
     /// Outlives the pages.
-    CRCHolder holder_;
+    mutable CRCHolder holder_;
     std::vector<Page> pages_;
     Bookmarks bookmarks_;
     /// Names on the pages before it may come again.

@@ -207,6 +207,8 @@ private:
         });
         if (!source) return true;
         CWorksheetPart& cells = source->cells;
+        // Each may stand on a page of its own.
+        most_pages_ += cells.GetDrawings().size();
         book_->workbook.letters = source->letters;
         CSheetFit fit(book_->workbook, cells);
         fit.GrowRows();

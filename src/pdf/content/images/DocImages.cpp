@@ -101,10 +101,15 @@ ISmartPtr<IXOImage> CDocProps::CreateImageFromBitmap(const ISmartPtr<IBitmapData
                                      ImageFilter::Unknown};
     if (!bitmap || std::ranges::find(known, compression) == std::end(known)) ThrowError(Error::InvalidParam);
     const bool is_chosen_here = compression == ImageFilter::Unknown;
-    if (is_chosen_here) {
+    const SPhotograph photograph = is_chosen_here ? GetPhotograph(*bitmap) : SPhotograph();
+    if (photograph.file) {
         // Packed anew it would be larger, or lose some of what it shows.
-        const SPhotograph photograph = GetPhotograph(*bitmap);
-        if (photograph.file && photograph.orientation == 1) return CreateImageFromStream(photograph.file, shared);
+        if (photograph.orientation == 1) return CreateImageFromStream(photograph.file, shared);
+        // Readers don't turn it. Without any loss it would take ten times the room.
+        constexpr std::uint32_t unseen_loss = 95;
+        compression = ImageFilter::DCT;
+        quality = unseen_loss;
+    } else if (is_chosen_here) {
         quality = std::uint32_t(raster_options_.GetDCTQuality());
         const bool is_photograph =
             WantsDCT(*bitmap, raster_options_) &&
