@@ -81,6 +81,7 @@ bool CCellTexts::MeasureNumber(STextLine& line) const
     if (text.size() < 2 || !std::ranges::all_of(text, is_in_table)) return false;
     CTextStyle& style = *line.runs.Get(0).style;
     SNumberWidths& widths = workbook_.number_widths[{&style.GetTextFont(), style.GetFontSize()}];
+    widths.font = style.GetState().font;
     const auto measure = [&](double& width, std::u16string_view part) {
         if (width != 0) return width;
         STextLine sample;

@@ -15,6 +15,8 @@ struct SNumberWidths {
     static constexpr char16_t First = u'+', Last = u':';
     static constexpr std::size_t Count = Last - First + 1;
 
+    /// No other font gets its address.
+    Content::TextFontPtr font;
     double ascent = 0, descent = 0;
     std::array<double, Count> single{};
     /// By the first sign, then the second one; 0 for what hasn't been measured.

@@ -39,10 +39,10 @@ public:
     }
 
 private:
-    /// By which a track begins later than its first sample is decoded.
-    std::int64_t GetDelay(const SFilmTrack& track) const
+    /// Where the film begins, in the track's units.
+    std::uint64_t GetBegin(const SFilmTrack& track) const
     {
-        return std::int64_t(track.start) - std::int64_t(std::floor(first_second_ * track.units_per_second + 0.5));
+        return std::uint64_t(std::max(std::floor(first_second_ * track.units_per_second + 0.5), 0.0));
     }
     /// When its first picture comes and its last one goes, in seconds of the whole film.
     static std::pair<double, double> GetShownTime(const SFilmTrack& track)
@@ -115,15 +115,19 @@ private:
     std::string WriteEdits(std::string_view edits) const
     {
         const int size = GetNumber(edits, 0, 1) ? 8 : 4;
-        const std::uint64_t row_size = std::uint64_t(size) * 2 + 4, none = size == 8 ? ~0ull : 0xFFFFFFFF;
+        const std::uint64_t time_size = std::uint64_t(size), row_size = time_size * 2 + 4;
+        const std::uint64_t nothing = size == 8 ? ~0ull : 0xFFFFFFFF, begin = GetBegin(*track_);
         std::string result(edits.substr(0, 8));
         for (std::uint64_t row = 8; row + row_size <= edits.size(); row += row_size) {
-            std::uint64_t length = GetNumber(edits, row, size);
-            const std::uint64_t start = GetNumber(edits, row + std::uint64_t(size), size);
-            const double rest = track_seconds_ - double(start) / track_->units_per_second;
-            if (length == 0 && start != none) length = std::uint64_t(std::max(rest, 0.0) * units_per_second_);
+            std::uint64_t length = GetNumber(edits, row, size), start = GetNumber(edits, row + time_size, size);
+            if (start != nothing) {
+                start -= std::min(start, begin);
+                const double rest = track_seconds_ - double(start) / track_->units_per_second;
+                if (length == 0) length = std::uint64_t(std::max(rest, 0.0) * units_per_second_);
+            }
             PutNumber(result, length, size);
-            result += edits.substr(row + std::uint64_t(size), std::uint64_t(size) + 4);
+            PutNumber(result, start, size);
+            result += edits.substr(row + time_size * 2, 4);
         }
         return result;
     }
@@ -154,7 +158,7 @@ private:
     std::string WriteTables() const
     {
         const std::vector<SFilmSample>& samples = track_->samples;
-        const std::int64_t delay = GetDelay(*track_);
+        const auto delay = std::int64_t(track_->start) - std::int64_t(GetBegin(*track_));
         std::string chunks, keys, sizes, places;
         std::uint32_t chunk_rows = 0, key_count = 0;
         for (std::size_t index = 0; index < samples.size(); ++index) {
