@@ -180,6 +180,9 @@ private:
     Drawing::GeometryPtr SnapStroke(const Drawing::Geometry& geometry, const qv_matrix& device, double pixels) const;
     qv_point SnapToForm(const qv_matrix& device, const qv_point& point, double pixels) const;
     bool PaintPhotograph(const GraphicsState& state, PDF::IStreamObject& image);
+    bool PaintConverted(const GraphicsState& state, PDF::IStreamObject& image, const PDF::ImageRaster& raster);
+    /// `region`: what it shows of the image's unit square, with y down.
+    void PaintFile(const GraphicsState& state, const StreamPtr& jpeg, const qv_rect& region);
     void FillSquare(const GraphicsState& state, const Drawing::Geometry& square, const Drawing::Brush& colors,
                     const Drawing::Brush* alpha, bool has_own_mask = false);
     void FillStencil(const GraphicsState& state, const Drawing::Geometry& square, const Drawing::Brush& stencil);

@@ -1,4 +1,5 @@
 // Pictures and stencils.
+#include "codecs/images/ImageFiles.h"
 #include "graphics/pages/ContentPainter.h"
 #include "graphics/shapes/PixelSnapping.h"
 #include "pdf/content/images/ImageRaster.h"
@@ -55,6 +56,7 @@ void CContentPainter::PaintImage(const GraphicsState& state, IStreamObject& imag
     try {
         if (PaintPhotograph(state, image)) return;
         picture.raster = DecodeImage(image, service_, device, target_.GetClipBox(), state.device_spaces);
+        if (PaintConverted(state, image, picture.raster)) return;
     } catch (const CException& error) {
         if (error.GetCode() == Error::OutOfMemory) throw;
         AddFailure(RenderFailure::Image);
@@ -85,15 +87,31 @@ void CContentPainter::PaintPicture(const GraphicsState& state, const PicturePain
 /// Paper gets the file as it is: decoded and packed again it would be larger and take its time.
 bool CContentPainter::PaintPhotograph(const GraphicsState& state, IStreamObject& image)
 {
-    if (!target_.TakesPhotographs()) return false;
-    const StreamPtr file = GetPhotograph(image, service_, state.device_spaces);
-    if (!file) return false;
+    const StreamPtr file = target_.TakesPhotographs() ? GetPhotograph(image, service_, state.device_spaces) : nullptr;
+    if (file) PaintFile(state, file, {0, 0, 1, 1});
+    return file != nullptr;
+}
+
+/// The same for those whose inks or profile the file for the printer can't have: in usual colours they stay small, too.
+bool CContentPainter::PaintConverted(const GraphicsState& state, IStreamObject& image, const ImageRaster& raster)
+{
+    constexpr std::uint32_t unseen_loss = 95;
+    const bool is_opaque = raster.colors.bitmap && !raster.mask.bitmap && !raster.has_own_alpha;
+    if (!target_.TakesPhotographs() || !is_opaque || !HoldsJpeg(image)) return false;
+    const StreamPtr file = CreateMemoryStream();
+    CreateBitmapFromPBGRA(*raster.colors.bitmap, true, false)->SaveToStream(file, ImageContainer::JPEG, unseen_loss);
+    PaintFile(state, file, raster.colors.region);
+    return true;
+}
+
+void CContentPainter::PaintFile(const GraphicsState& state, const StreamPtr& jpeg, const qv_rect& region)
+{
     qv_matrix picture;
     const Drawing::GeometryPtr square = MakeImageSquare(target_.GetDeviceMatrix(), SnapsToPixels(state), picture);
     const CObjectLayer layer(*this, state, *square, {});
-    CStreamSource source(file);
-    target_.DrawPhotograph(source, qv_matrix(1, 0, 0, -1, 0, 1) * picture, GetFillAlpha(state));
-    return true;
+    CStreamSource source(jpeg);
+    target_.DrawPhotograph(source, qv_matrix(region.width, 0, 0, -region.height, region.x, 1 - region.y) * picture,
+                           GetFillAlpha(state));
 }
 
 void CContentPainter::FillSquare(const GraphicsState& state, const Drawing::Geometry& square,

@@ -293,7 +293,7 @@ static std::string MakePhotograph()
 }
 
 /// Two pages with the picture on each, whole and faint.
-static Tools::CPrintedSheet PrintPhotograph(const std::string& jpeg)
+static Tools::CPrintedSheet PrintPhotograph(const std::string& jpeg, const std::string& color_space = "/DeviceRGB")
 {
     const std::string page = "<</Type/Page/Parent 2 0 R/Contents 5 0 R>>",
                       content = "q 50 0 0 50 0 0 cm /I Do Q /H gs 50 0 0 50 50 50 cm /I Do";
@@ -303,7 +303,7 @@ static Tools::CPrintedSheet PrintPhotograph(const std::string& jpeg)
          "/ExtGState<</H<</ca .5>>>>>>>>",
          page, page, Tools::MakeStreamObject("", content),
          Tools::MakeStreamObject(
-             "/Subtype/Image/Width 64/Height 64/BitsPerComponent 8/ColorSpace/DeviceRGB/Filter/DCTDecode", jpeg)}));
+             "/Subtype/Image/Width 64/Height 64/BitsPerComponent 8/Filter/DCTDecode/ColorSpace" + color_space, jpeg)}));
     const auto first = document->GetPages()->GetPage(0), second = document->GetPages()->GetPage(1);
     const qv_matrix matrix = first->GetDisplayMatrix(1, 0, 0, 0, 96);
     return Tools::CPrintedSheet({100 / .75, 100 / .75}, 72, [&](IDrawingContextEx& context) {
@@ -324,6 +324,15 @@ TEST(PrintControl, PicturesAreWrittenOnce)
     ASSERT_NE(place, std::string::npos);
     EXPECT_EQ(file.find(middle, place + 1), std::string::npos);
     EXPECT_TRUE(sheet.GetFolder().Run("qpdf --check job.pdf")) << sheet.GetFolder().output;
+}
+
+TEST(PrintControl, PhotographsWithColorsOfTheirOwnStayPhotographs)
+{
+    const Tools::CPrintedSheet sheet =
+        PrintPhotograph(MakePhotograph(), "[/CalRGB<</WhitePoint[.9505 1 1.089]/Gamma[2.2 2.2 2.2]>>]");
+    EXPECT_GT(sheet.GetColor(25, 75) >> 16, 0xF0u);
+    EXPECT_EQ(sheet.GetColor(75, 75), 0xFFFFFFu);
+    EXPECT_NE(sheet.GetFolder().Read("job.pdf").find("/DCTDecode"), std::string::npos);
 }
 
 TEST(PrintControl, PhotographsThatFewCanReadShowToo)

@@ -200,6 +200,12 @@ bool IsStencil(IStreamObject& image)
     return stencil && stencil->GetValue();
 }
 
+bool HoldsJpeg(IStreamObject& image)
+{
+    const std::vector<FilterStep> steps = GetDataSteps(image);
+    return !steps.empty() && IsJpeg(steps.back().name);
+}
+
 /// The data with all filters undone but the last one, which comes back in `last` if there is any.
 static StreamPtr DecodeUpToLast(IStreamObject& image, IDOMService& service, std::optional<FilterStep>& last)
 {
@@ -234,9 +240,8 @@ StreamPtr GetJpxFile(IStreamObject& image, IDOMService& service)
 
 StreamPtr GetPhotograph(IStreamObject& image, IDOMService& service, const DeviceSpacesPtr& spaces, bool passes_masks)
 {
-    const std::vector<FilterStep> steps = GetDataSteps(image);
-    if (steps.empty() || !IsJpeg(steps.back().name)) return nullptr;
-    if (image.Get("Decode") || (!passes_masks && (image.Get("Mask") || image.Get("SMask")))) return nullptr;
+    if (!HoldsJpeg(image) || image.Get("Decode")) return nullptr;
+    if (!passes_masks && (image.Get("Mask") || image.Get("SMask"))) return nullptr;
     const ColorSpacePtr space = service.GetColorSpace(ColorSpaceFamily::Unknown, image.Get("ColorSpace"));
     const ColorSpaceFamily family = space ? space->GetFamily() : ColorSpaceFamily::Unknown;
     const std::uint32_t components = family == ColorSpaceFamily::DeviceGray  ? 1

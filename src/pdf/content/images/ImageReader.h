@@ -31,6 +31,8 @@ struct ImageLayout {
 };
 
 bool IsStencil(IStreamObject& image);
+/// Its data are a JPEG file, whatever that shows.
+bool HoldsJpeg(IStreamObject& image);
 /// The JPEG file in an image that shows just what it holds, in greys or in colours for screens, without alpha, and that
 /// other programs can read. Null for all others. Who writes the mask elsewhere may let it pass.
 StreamPtr GetPhotograph(IStreamObject& image, IDOMService& service, const DeviceSpacesPtr& spaces,
