@@ -103,6 +103,27 @@ static std::vector<double> ReadLine(const CTemplates& templates, const SVG::SLen
     return {start.x, start.y, end.x, end.y};
 }
 
+/// Lets an axial gradient run as often as its place shows, which is in its own units.
+static void RepeatAlongLine(std::vector<double>& coords, GradientStops& stops, const qv_rect& place, bool is_mirrored)
+{
+    const qv_point start(coords[0], coords[1]), way = qv_point(coords[2], coords[3]) - start;
+    const double most = std::clamp(10'000. / double(stops.size()), 1., 400.);
+    double first = 0, end = 1;
+    for (const qv_point& corner :
+         {place.GetOrigin(), place.GetTopRight(), place.GetTopLeft(), place.GetBottomRight()}) {
+        const qv_point from = corner - start;
+        const double period = (from.x * way.x + from.y * way.y) / (way.x * way.x + way.y * way.y);
+        first = std::clamp(std::floor(period), -most, first);
+        end = std::clamp(std::ceil(period), end, most);
+    }
+    if (is_mirrored)
+        ReflectGradientStops(stops, std::uint32_t(-first), std::uint32_t(end) - 1);
+    else
+        RepeatGradientStops(stops, std::uint32_t(end - first) - 1);
+    const qv_point from = start + way * first, to = start + way * end;
+    coords = {from.x, from.y, to.x, to.y};
+}
+
 /// A radial gradient from its focus to a circle. Empty for a circle without area. What repeats runs twice.
 static std::vector<double> ReadCircle(const CTemplates& templates, const SVG::SLengths& lengths, GradientStops& stops)
 {
@@ -162,8 +183,15 @@ std::optional<double> CSVGImporter::ApplyGradient(XML::Node& element, const SEle
     }
     qv_matrix matrix = templates.GetTransform(u"gradientTransform");
     if (in_box) matrix *= BoxToMatrix(box.shape);
+    if (!matrix.IsInvertible() || !graphics.GetTransform().IsInvertible()) return {};
+    if (const std::string spread = templates.Find(u"spreadMethod").value_or("");
+        !is_radial && (spread == "repeat" || spread == "reflect")) {
+        qv_rect place = box.painted;
+        place.Transform(matrix.GetInverse());
+        RepeatAlongLine(coords, stops, place, spread == "reflect");
+        budget_.Take(stops.size() / SVG::Limits::PointsOfElement);
+    }
     matrix *= graphics.GetTransform();
-    if (!matrix.IsInvertible()) return {};
     qv_rect area = box.painted;
     area.Transform(graphics.GetTransform());
     IDictionary* pattern = MakeGradient(graphics.GetFactory(), stops, is_radial ? 3 : 2, true, coords, matrix, area);

@@ -78,9 +78,9 @@ IDictionary* WriteShadingPattern(IDictionary& function, int type, double opacity
     return pattern;
 }
 
-/// Puts copies behind each other; `get` names the colour of each stop of a copy.
-template<class Get>
-static void FillWithCopies(GradientStops& stops, std::uint32_t copies, Get get)
+/// Puts copies behind each other; `is_reversed` tells which of them are turned round.
+template<class IsReversed>
+static void FillWithCopies(GradientStops& stops, std::uint32_t copies, IsReversed is_reversed)
 {
     if (stops.empty()) return;
     const GradientStops original = stops;
@@ -88,8 +88,9 @@ static void FillWithCopies(GradientStops& stops, std::uint32_t copies, Get get)
     for (std::uint32_t copy = 0; copy < copies; ++copy) {
         const float start = copy ? stops.back().position : 0;
         for (std::size_t index = 0; index < original.size(); ++index) {
-            GradientColorStop stop = original[get(copy, index)];
-            const float distance = original[index].position / float(copies);
+            const bool turns = is_reversed(copy);
+            GradientColorStop stop = original[turns ? original.size() - 1 - index : index];
+            const float distance = (turns ? 1 - stop.position : stop.position) / float(copies);
             stop.position = start + (copy && index == 0 ? Seam : distance);
             stops.push_back(stop);
         }
@@ -98,17 +99,15 @@ static void FillWithCopies(GradientStops& stops, std::uint32_t copies, Get get)
 
 void RepeatGradientStops(GradientStops& stops, std::uint32_t count)
 {
-    FillWithCopies(stops, std::min(count, MostCopies) + 1, [](std::uint32_t, std::size_t index) { return index; });
+    FillWithCopies(stops, std::min(count, MostCopies) + 1, [](std::uint32_t) { return false; });
 }
 
 void ReflectGradientStops(GradientStops& stops, std::uint32_t before, std::uint32_t after)
 {
     before = std::min(before, MostCopies);
     after = std::min(after, MostCopies - before);
-    const std::size_t last = stops.size() - 1;
     // The gradient itself runs as it is, so those next to it are turned round.
-    FillWithCopies(stops, before + after + 1,
-                   [&](std::uint32_t copy, std::size_t index) { return (copy + before) % 2 ? last - index : index; });
+    FillWithCopies(stops, before + after + 1, [&](std::uint32_t copy) { return (copy + before) % 2 == 1; });
 }
 
 } // namespace QV::PDF

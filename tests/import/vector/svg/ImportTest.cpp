@@ -70,6 +70,15 @@ TEST(SvgImport, DrawsWhatBrowsersDraw)
         {"<linearGradient id='g'><stop stop-color='red'/><stop offset='.5' stop-color='red'/>"
          "<stop offset='.5' stop-color='blue'/></linearGradient><rect x='20' width='60' height='60' fill='url(#g)'/>",
          70, 20, blue},
+        // Blue from a quarter of each period on: the second one runs backwards, and so does the one before the first.
+        {"<linearGradient id='g' x1='.4' x2='.6' spreadMethod='reflect'><stop stop-color='red'/><stop offset='.25' "
+         "stop-color='red'/><stop offset='.25' stop-color='blue'/></linearGradient>"
+         "<rect width='100' height='100' fill='url(#g)'/>",
+         72, 20, blue},
+        {"<linearGradient id='g' x1='.4' x2='.6' spreadMethod='reflect'><stop stop-color='red'/><stop offset='.25' "
+         "stop-color='red'/><stop offset='.25' stop-color='blue'/></linearGradient>"
+         "<rect width='100' height='100' fill='url(#g)'/>",
+         2, 20, red},
         {"<radialGradient id='g' cx='.2'><stop stop-color='lime'/><stop offset='.9' stop-color='lime'/>"
          "<stop offset='.9' stop-color='red'/></radialGradient><rect width='100' height='100' fill='url(\"#g\")'/>",
          20, 50, lime},
