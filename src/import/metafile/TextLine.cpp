@@ -102,10 +102,11 @@ const GlyphCharacters& CTextFace::GetCharacters() const
     if (!characters_.empty()) return characters_;
     std::vector<char32_t> ranges;
     program->GetUnicodeRanges(ranges);
+    // Ranges of damaged fonts overlap.
+    char32_t next = 0;
     for (std::size_t index = 0; index + 1 < ranges.size(); index += 2)
-        for (char32_t character = ranges[index]; character <= std::min<char32_t>(ranges[index + 1], 0xFFFF);
-             ++character)
-            characters_.try_emplace(program->GetGlyphIndex(character), char16_t(character));
+        for (next = std::max(next, ranges[index]); next <= std::min<char32_t>(ranges[index + 1], 0xFFFF); ++next)
+            characters_.try_emplace(program->GetGlyphIndex(next), char16_t(next));
     return characters_;
 }
 
