@@ -113,6 +113,7 @@ static void RepeatAlongLine(std::vector<double>& coords, GradientStops& stops, c
          {place.GetOrigin(), place.GetTopRight(), place.GetTopLeft(), place.GetBottomRight()}) {
         const qv_point from = corner - start;
         const double period = (from.x * way.x + from.y * way.y) / (way.x * way.x + way.y * way.y);
+        if (!std::isfinite(period)) continue;
         first = std::clamp(std::floor(period), -most, first);
         end = std::clamp(std::ceil(period), end, most);
     }
