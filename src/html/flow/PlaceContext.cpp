@@ -35,14 +35,14 @@ double GetRoom(const IStyle& style, double width, bool is_box)
 CXHTMLPlaceContext::CXHTMLPlaceContext(double width, const StylePtr& style, const ISmartPtr<CEntity>& element)
     : style_(style),
       element_(element),
-      is_box_(IsBox(*style, *element)),
       full_width_(width),
-      width_(GetRoom(*style, width, is_box_)),
-      bands_({0, width_})
+      is_box_(IsBox(*style, *element))
 {
+    width_ = GetRoom(*style, width, is_box_);
+    filling_ = std::make_unique<SFilling>(CFlowBands({0, width_}));
     const bool is_body = element->GetElementKind() == ElementKind::Body;
     root_ = MakeRef<CXHTMLBlock>(style, width_, CXHTMLBlock::Role::Bare, is_body, nullptr);
-    blocks_.push_back(root_.Get());
+    filling_->blocks.push_back(root_.Get());
 }
 
 CXHTMLPlaceContext::~CXHTMLPlaceContext() = default;
@@ -51,8 +51,8 @@ CXHTMLPlaceContext::~CXHTMLPlaceContext() = default;
 
 LinePtr CXHTMLPlaceContext::OpenLine() const
 {
-    const SBand band = bands_.GetLine();
-    return MakeRef<CXHTMLLine>(band.left - bands_.GetBlock().left, band.width);
+    const SBand band = filling_->bands.GetLine();
+    return MakeRef<CXHTMLLine>(band.left - filling_->bands.GetBlock().left, band.width);
 }
 
 void CXHTMLPlaceContext::CloseLine(const LinePtr& line)
@@ -61,32 +61,33 @@ void CXHTMLPlaceContext::CloseLine(const LinePtr& line)
     const double height = line->GetHeight();
     if (height <= 0) return;
     has_lines_ = true;
-    y_ += std::exchange(margin_, 0) + height;
-    bands_.MoveTo(y_);
+    filling_->y += std::exchange(filling_->margin, 0) + height;
+    filling_->bands.MoveTo(filling_->y);
 }
 
 bool CXHTMLPlaceContext::FlushLine(bool break_lines)
 {
-    if (pending_.empty()) return false;
-    const std::vector<FragmentPtr> fragments = std::exchange(pending_, {});
+    if (filling_->pending.empty()) return false;
+    const std::vector<FragmentPtr> fragments = std::exchange(filling_->pending, {});
     CLineBreaker breaker(fragments);
     bool has_lines = false;
     using enum CLineBreaker::Result;
     for (CLineBreaker::Result result = Wrapped; result != Finished;) {
         // Floats that end within the margin above are out of the way.
-        bands_.MoveTo(GetLineTop());
+        filling_->bands.MoveTo(GetLineTop());
         const LinePtr line = OpenLine();
-        result = breaker.FindLine({line->GetAvailableWidth() - marker_width_, bands_.IsNarrowed()}, break_lines);
+        result = breaker.FindLine({line->GetAvailableWidth() - filling_->marker_width, filling_->bands.IsNarrowed()},
+                                  break_lines);
         if (result == NoRoom) {
-            const double bottom = bands_.GetNextBottom();
+            const double bottom = filling_->bands.GetNextBottom();
             line->SetMinHeight(bottom - GetLineTop());
-            bands_.MoveTo(bottom);
+            filling_->bands.MoveTo(bottom);
         } else {
             const auto pieces = breaker.GetLine();
             if (pieces.empty()) continue;
             AddPieces(*line, pieces);
             if (result == Wrapped) line->MarkWrapped();
-            marker_width_ = 0;
+            filling_->marker_width = 0;
         }
         CloseLine(line);
         has_lines = true;
@@ -104,8 +105,8 @@ void CXHTMLPlaceContext::AddPieces(CXHTMLLine& line, const std::vector<CLineBrea
             continue;
         }
         if (fragment->IsFloating())
-            bands_.AddFloat(style->GetFloat() == FloatSide::Left, fragment->GetSize().width,
-                            GetLineTop() + fragment->GetSize().height);
+            filling_->bands.AddFloat(style->GetFloat() == FloatSide::Left, fragment->GetSize().width,
+                                     GetLineTop() + fragment->GetSize().height);
         if (fragment->GetImage())
             line.AddObject(MakeRef<CXHTMLImageItem>(fragment->GetImage(), style, anchor, fragment->GetSize()));
         else
@@ -130,8 +131,8 @@ void CXHTMLPlaceContext::AddMarker(const FragmentPtr& marker, bool outside, doub
         part.blanks = 0;
         part.trailing = gap;
         // It never starts left of the whole region.
-        if (outside) part.leading = -std::min(part.width + gap, bands_.GetBlock().left);
-        if (!outside) marker_width_ = part.GetFullWidth();
+        if (outside) part.leading = -std::min(part.width + gap, filling_->bands.GetBlock().left);
+        if (!outside) filling_->marker_width = part.GetFullWidth();
         line->AddText(MakeRef<CXHTMLTextItem>(part, fragment->GetStyle(), fragment->GetAnchor()));
     }
     // The first line of the content will stand beside it, so the guess stays where it is.
@@ -140,7 +141,7 @@ void CXHTMLPlaceContext::AddMarker(const FragmentPtr& marker, bool outside, doub
 
 bool CXHTMLPlaceContext::SwallowsSpace() const
 {
-    for (auto last = pending_.rbegin(); last != pending_.rend(); ++last) {
+    for (auto last = filling_->pending.rbegin(); last != filling_->pending.rend(); ++last) {
         const CContentFragment& fragment = **last;
         if (fragment.IsFloating() || (fragment.IsText() && fragment.GetText().empty())) continue;
         return fragment.IsText() && !fragment.PreservesSpace() && fragment.GetText().ends_with(u' ');
@@ -152,31 +153,31 @@ bool CXHTMLPlaceContext::SwallowsSpace() const
 
 void CXHTMLPlaceContext::OpenBlock(const StylePtr& style, const AnchorPtr& anchor)
 {
-    is_block_start_ = true;
-    if (blocks_.size() >= Limits::Depth) {
-        ++ignored_blocks_;
+    filling_->is_block_start = true;
+    if (filling_->blocks.size() >= Limits::Depth) {
+        ++filling_->ignored_blocks;
         return;
     }
-    const SBand band = bands_.GetBlock();
+    const SBand band = filling_->bands.GetBlock();
     const auto block = MakeRef<CXHTMLBlock>(style, band.width, CXHTMLBlock::Role::Plain, GetBlock().IsInBody(), anchor);
     GetBlock().Add(block);
     // Answers to answers in a mail, each a little further to the right, would leave the page in the end.
-    if (blocks_.size() > Limits::DeepBlocks) block->KeepRoom(Limits::DeepRoom);
-    blocks_.push_back(block.Get());
+    if (filling_->blocks.size() > Limits::DeepBlocks) block->KeepRoom(Limits::DeepRoom);
+    filling_->blocks.push_back(block.Get());
     const double left = block->GetLeftInset();
-    bands_.Open({band.left + left, block->GetOuterWidth() - left - block->GetRightInset()});
-    margin_ = std::max(margin_, style->GetMarginTop(band.width));
-    y_ += style->GetPaddingTop(band.width) + style->GetBorderTopWidth();
+    filling_->bands.Open({band.left + left, block->GetOuterWidth() - left - block->GetRightInset()});
+    filling_->margin = std::max(filling_->margin, style->GetMarginTop(band.width));
+    filling_->y += style->GetPaddingTop(band.width) + style->GetBorderTopWidth();
 }
 
 void CXHTMLPlaceContext::CloseBlock()
 {
-    is_block_start_ = true;
-    if (ignored_blocks_) {
-        --ignored_blocks_;
-    } else if (blocks_.size() > 1) {
-        blocks_.pop_back();
-        bands_.Close();
+    filling_->is_block_start = true;
+    if (filling_->ignored_blocks) {
+        --filling_->ignored_blocks;
+    } else if (filling_->blocks.size() > 1) {
+        filling_->blocks.pop_back();
+        filling_->bands.Close();
     }
 }
 
@@ -184,7 +185,7 @@ void CXHTMLPlaceContext::AddRule(const StylePtr& style)
 {
     OpenBlock(style, nullptr);
     const LinePtr line = OpenLine();
-    line->AddRule(style, bands_.GetBlock().width);
+    line->AddRule(style, filling_->bands.GetBlock().width);
     GetBlock().MarkAsRule();
     CloseLine(line);
     CloseBlock();
@@ -195,20 +196,21 @@ void CXHTMLPlaceContext::AddRule(const StylePtr& style)
 bool CXHTMLPlaceContext::GoOnFrom(const CXHTMLPlaceContext& before, bool keeps_margin)
 {
     keeps_margin_ = keeps_margin;
-    const auto blocks = std::span(before.blocks_).subspan(1);
+    const auto blocks = std::span(before.filling_->blocks).subspan(1);
     const auto is_plain = [](const CXHTMLBlock* block) { return block->IsPlain(); };
-    if (before.ignored_blocks_ || !std::ranges::all_of(blocks, is_plain)) return false;
+    if (before.filling_->ignored_blocks || !std::ranges::all_of(blocks, is_plain)) return false;
     for (CXHTMLBlock* block : blocks) {
         OpenBlock(StylePtr(block->GetStyle()), nullptr);
         block->GoOnIn(GetBlock());
     }
-    is_block_start_ = before.is_block_start_;
+    filling_->is_block_start = before.filling_->is_block_start;
     return true;
 }
 
 bool CXHTMLPlaceContext::MayEnd(double height) const
 {
-    if (y_ < height || !pending_.empty() || bands_.HasFloats() || GetBlock().IsEmpty()) return false;
+    if (filling_->y < height || !filling_->pending.empty() || filling_->bands.HasFloats() || GetBlock().IsEmpty())
+        return false;
     const CXHTMLLine* last = GetBlock().GetLastLine();
     return !last || !last->IsMarkerLine();
 }
@@ -216,9 +218,7 @@ bool CXHTMLPlaceContext::MayEnd(double height) const
 void CXHTMLPlaceContext::CloseFilling()
 {
     element_ = nullptr;
-    blocks_ = {};
-    pending_ = {};
-    bands_ = CFlowBands({});
+    filling_ = nullptr;
 }
 
 qv_size CXHTMLPlaceContext::Finish()

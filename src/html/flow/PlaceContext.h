@@ -6,6 +6,7 @@
 #include "html/flow/FlowBands.h"
 #include "html/flow/LineBreaker.h"
 
+#include <memory>
 #include <vector>
 
 namespace QV::XHTML {
@@ -30,7 +31,7 @@ public:
 
     // Inline content
 
-    void AddFragment(const FragmentPtr& fragment) { pending_.push_back(fragment); }
+    void AddFragment(const FragmentPtr& fragment) { filling_->pending.push_back(fragment); }
     /// Makes lines of all that is pending; false when that was nothing to be seen. With `break_lines` they end where
     /// the room does.
     bool FlushLine(bool break_lines);
@@ -48,12 +49,12 @@ public:
     /// A horizontal rule, in a block of its own.
     void AddRule(const StylePtr& style);
 
-    double GetAvailableWidth() const { return bands_.GetLine().width; }
-    double GetBlockWidth() const { return blocks_.back()->GetWidth(); }
-    IStyle& GetCurrentBlockStyle() const { return *blocks_.back()->GetStyle(); }
+    double GetAvailableWidth() const { return filling_->bands.GetLine().width; }
+    double GetBlockWidth() const { return filling_->blocks.back()->GetWidth(); }
+    IStyle& GetCurrentBlockStyle() const { return *filling_->blocks.back()->GetStyle(); }
     /// Nothing stands in the current block yet, so that its first line is indented.
-    bool IsBlockStart() const { return is_block_start_; }
-    void ClearBlockStart() { is_block_start_ = false; }
+    bool IsBlockStart() const { return filling_->is_block_start; }
+    void ClearBlockStart() { filling_->is_block_start = false; }
 
     /// Takes over the blocks that are open in `before`, so that the content goes on in this context. False where that
     /// would be seen. `keeps_margin`: of the first block, which otherwise begins at the very top.
@@ -80,36 +81,41 @@ public:
     PlaceState PlaceContent(Content::CRichCollection& target, const qv_point& origin, SPageArea& page, double& bottom);
 
 private:
-    CXHTMLBlock& GetBlock() const { return *blocks_.back(); }
-    double GetLineTop() const { return y_ + margin_; }
+    CXHTMLBlock& GetBlock() const { return *filling_->blocks.back(); }
+    double GetLineTop() const { return filling_->y + filling_->margin; }
     LinePtr OpenLine() const;
     void CloseLine(const LinePtr& line);
     void AddPieces(CXHTMLLine& line, const std::vector<CLineBreaker::SPiece>& pieces);
 
+    /// What only the filling needs, with the guess where it stands.
+    struct SFilling {
+        explicit SFilling(const CFlowBands& room) : bands(room) {}
+
+        /// The open ones, the root first.
+        std::vector<CXHTMLBlock*> blocks;
+        /// Blocks that were too deep to be opened.
+        std::uint32_t ignored_blocks = 0;
+        std::vector<FragmentPtr> pending;
+        CFlowBands bands;
+        double y = 0;
+        double margin = 0;
+        /// Of a list marker that the next line will have in front.
+        double marker_width = 0;
+        bool is_block_start = true;
+    };
+
     StylePtr style_;
     ISmartPtr<CEntity> element_;
-    /// It is as wide as its content, and has margins, borders and paddings.
-    bool is_box_;
+    BlockPtr root_;
+    std::unique_ptr<SFilling> filling_;
     /// What there is room for: with margins, borders and paddings, and for the content alone.
     double full_width_, width_;
-    BlockPtr root_;
-    /// The open ones, the root first.
-    std::vector<CXHTMLBlock*> blocks_;
-    /// Blocks that were too deep to be opened.
-    std::uint32_t ignored_blocks_ = 0;
-    std::vector<FragmentPtr> pending_;
-    CFlowBands bands_;
-
-    // The guess.
-    double y_ = 0;
-    double margin_ = 0;
-    /// Of a list marker that the next line will have in front.
-    double marker_width_ = 0;
-    bool is_block_start_ = true;
-    bool has_lines_ = false;
-    bool keeps_margin_ = true;
     double margin_above_ = 0;
     double end_margin_ = 0;
+    /// It is as wide as its content, and has margins, borders and paddings.
+    bool is_box_;
+    bool has_lines_ = false;
+    bool keeps_margin_ = true;
 };
 
 using PlaceContextPtr = ISmartPtr<CXHTMLPlaceContext>;

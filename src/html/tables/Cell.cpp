@@ -67,18 +67,18 @@ CTCell::~CTCell() = default;
 
 void CTCell::AddContent(const HTMLObjectPtr& item)
 {
-    contents_.push_back(item);
-    if (item->GetObjectType() == ObjectType::Table) unmeasured_.push_back({item, indent_});
+    filling_->contents.push_back(item);
+    if (item->GetObjectType() == ObjectType::Table) filling_->unmeasured.push_back({item, filling_->indent});
     if (item->GetObjectType() != ObjectType::Entity) return;
     const CEntity& entity = static_cast<const CEntity&>(*item);
     const IStyle& style = *entity.GetStyle();
     if (entity.GetElementKind() != ElementKind::Text) {
         const double insets = style.GetLeftInset(0) + style.GetRightInset(0), width = style.GetWidth(0);
-        if (!entity.IsClosed()) needs_.box = std::max(needs_.box, indent_ + insets + width);
+        if (!entity.IsClosed()) needs_.box = std::max(needs_.box, filling_->indent + insets + width);
         if (entity.GetElementKind() == ElementKind::Image && width <= 0)
-            unmeasured_.push_back({item, indent_ + insets});
+            filling_->unmeasured.push_back({item, filling_->indent + insets});
         if (IsContainerKind(entity.GetElementKind()) && entity.IsBlockDisplay())
-            indent_ += entity.IsClosed() ? -insets : insets;
+            filling_->indent += entity.IsClosed() ? -insets : insets;
         return;
     }
     constexpr std::size_t most_of_short_text = 15;
@@ -88,12 +88,12 @@ void CTCell::AddContent(const HTMLObjectPtr& item)
     if (text.size() <= most_of_short_text)
         needs_.short_text =
             std::max(needs_.short_text, double(GetLongestWord(text)) * letter_width * style.GetFontSize());
-    needs_.word = indent_ + MeasureWords(text, style, std::max(needs_.word - indent_, 0.0));
+    needs_.word = filling_->indent + MeasureWords(text, style, std::max(needs_.word - filling_->indent, 0.0));
 }
 
 void CTCell::Measure(const PictureMeasure& measure_picture)
 {
-    for (const auto& [item, indent] : std::exchange(unmeasured_, {})) {
+    for (const auto& [item, indent] : std::exchange(filling_->unmeasured, {})) {
         SCellNeeds needs;
         if (item->GetObjectType() == ObjectType::Table)
             needs = static_cast<CTable&>(*item).Measure(measure_picture);
@@ -107,21 +107,21 @@ void CTCell::Measure(const PictureMeasure& measure_picture)
 
 HTMLObjectPtr CTCell::TakeContent()
 {
-    if (source_) return source_();
-    if (next_content_ == contents_.size()) {
-        contents_ = {};
-        next_content_ = 0;
+    if (filling_->source) return filling_->source();
+    if (filling_->next_content == filling_->contents.size()) {
+        filling_->contents = {};
+        filling_->next_content = 0;
         return nullptr;
     }
-    HTMLObjectPtr item = std::move(contents_[next_content_++]);
+    HTMLObjectPtr item = std::move(filling_->contents[filling_->next_content++]);
     if (item->GetObjectType() != ObjectType::Entity) return item;
     CEntity& entity = static_cast<CEntity&>(*item);
     if (!IsContainerKind(entity.GetElementKind())) return item;
-    const bool is_closed = !open_elements_.empty() && open_elements_.back() == &entity;
+    const bool is_closed = !filling_->open_elements.empty() && filling_->open_elements.back() == &entity;
     if (is_closed)
-        open_elements_.pop_back();
+        filling_->open_elements.pop_back();
     else
-        open_elements_.push_back(&entity);
+        filling_->open_elements.push_back(&entity);
     entity.SetClosed(is_closed);
     return item;
 }
@@ -129,8 +129,7 @@ HTMLObjectPtr CTCell::TakeContent()
 void CTCell::CloseFilling()
 {
     element_ = nullptr;
-    open_elements_ = {};
-    source_ = nullptr;
+    filling_ = nullptr;
     if (context_) context_->CloseFilling();
 }
 

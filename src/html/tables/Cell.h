@@ -6,6 +6,7 @@
 #include "html/tables/ColumnWidths.h"
 
 #include <functional>
+#include <memory>
 
 namespace QV::XHTML {
 
@@ -26,7 +27,7 @@ public:
     void AddContent(const HTMLObjectPtr& item);
     /// For the body of a page, which may be long and needs no measuring: its content comes from here, one item after
     /// the other, as it is taken. Null at the end.
-    void SetSource(std::function<HTMLObjectPtr()> source) { source_ = std::move(source); }
+    void SetSource(std::function<HTMLObjectPtr()> source) { filling_->source = std::move(source); }
     /// What stands in it, one after the other: elements, and tables that are built. An element that has content comes
     /// twice, open and closed. Null at the end; each item comes once.
     HTMLObjectPtr TakeContent();
@@ -50,19 +51,24 @@ public:
     void SetPlace(const SCellPlace& place) { place_ = place; }
 
 private:
+    /// What only the filling needs.
+    struct SFilling {
+        std::vector<HTMLObjectPtr> contents;
+        std::size_t next_content = 0;
+        std::function<HTMLObjectPtr()> source;
+        /// Elements that came open and are not closed yet.
+        std::vector<CEntity*> open_elements;
+        /// With what stands beside them.
+        std::vector<std::pair<HTMLObjectPtr, double>> unmeasured;
+        /// What the blocks that are open take at the sides of their text.
+        double indent = 0;
+    };
+
     ISmartPtr<CEntity> element_;
     StylePtr style_;
-    std::vector<HTMLObjectPtr> contents_;
-    std::size_t next_content_ = 0;
-    std::function<HTMLObjectPtr()> source_;
-    /// Elements that came open and are not closed yet.
-    std::vector<CEntity*> open_elements_;
+    std::unique_ptr<SFilling> filling_ = std::make_unique<SFilling>();
     PlaceContextPtr context_;
     SCellNeeds needs_;
-    /// With what stands beside them.
-    std::vector<std::pair<HTMLObjectPtr, double>> unmeasured_;
-    /// What the blocks that are open take at the sides of their text.
-    double indent_ = 0;
     std::optional<SCellPlace> place_;
 };
 
