@@ -185,10 +185,10 @@ PlaceState CXHTMLBlock::Render(Content::CRichCollection& target, const qv_point&
             child = nullptr;
             continue;
         }
-        // Lines go on beside something that floats on to the next page.
-        const bool is_line = child->GetObjectType() == ObjectType::Line;
-        if (state == PlaceState::None || !is_line || unfinished) break;
-        unfinished = next_;
+        if (state == PlaceState::None) break;
+        // Whatever follows goes on beside something that floats on to the next page. Behind a block that is cut itself
+        // nothing fits.
+        if (!unfinished) unfinished = next_;
     }
     const bool is_complete = next_ == children_.size() && !unfinished;
     if (at_end) next_ = *at_end;

@@ -116,6 +116,16 @@ TEST(HtmlTablePlacement, RowsThatDontFitWaitForTheNextPage)
     EXPECT_EQ(count, 1u);
 }
 
+TEST(HtmlTablePlacement, TextGoesOnBesideFloatingTablesThatEndOnTheNextPage)
+{
+    const std::string table = "<table style='float: left; width: 50px'><tr><td>" + Repeat("a<br>", 15) + "</table>";
+    for (const SPlacedText& text : Layout("<div>" + table + "one</div>two<div>three</div>")) {
+        if (text.text == "a") continue;
+        EXPECT_EQ(text.page, 0u) << text.text;
+        EXPECT_LT(text.place.y, 35) << text.text;
+    }
+}
+
 TEST(HtmlTablePlacement, EveryWordComesOnce)
 {
     const std::string long_text = Repeat("# ", 150);
