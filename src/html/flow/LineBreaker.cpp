@@ -134,7 +134,6 @@ CLineBreaker::Place CLineBreaker::CutWord(const Place& from, const Place& to, do
 void CLineBreaker::BeginLine()
 {
     start_ = end_;
-    first_floats_ = std::exchange(late_floats_, {});
     first_letter_ = start_.position;
     for (std::size_t item = start_.item; item < items_.size() && first_letter_ < text_.size();) {
         if (first_letter_ >= items_[item].end)
@@ -146,11 +145,26 @@ void CLineBreaker::BeginLine()
     }
 }
 
+/// Answers the room that is left. Each line takes as many as stand beside each other in it.
+double CLineBreaker::TakeLateFloats(const SRoom& room)
+{
+    double left = room.width;
+    std::size_t taken = 0;
+    for (; taken < late_floats_.size(); ++taken) {
+        const double width = items_[late_floats_[taken]].fragment->GetSize().width;
+        if (width > left + GeometryTolerance && (taken > 0 || room.is_narrowed)) break;
+        left -= width;
+    }
+    const auto rest = late_floats_.begin() + std::ptrdiff_t(taken);
+    first_floats_.assign(late_floats_.begin(), rest);
+    late_floats_.erase(late_floats_.begin(), rest);
+    return left;
+}
+
 CLineBreaker::Result CLineBreaker::FindLine(const SRoom& room, bool breaks)
 {
     BeginLine();
-    double left = room.width;
-    for (const std::size_t item : first_floats_) left -= items_[item].fragment->GetSize().width;
+    double left = TakeLateFloats(room);
     bool has_floats = !first_floats_.empty(), is_empty = true;
     // Only where nothing is in the way a line must take what it can't hold.
     const auto has_to_take = [&] { return is_empty && !has_floats && !room.is_narrowed; };
@@ -160,7 +174,8 @@ CLineBreaker::Result CLineBreaker::FindLine(const SRoom& room, bool breaks)
         const CContentFragment& fragment = *items_[end_.item].fragment;
         if (fragment.IsFloating()) {
             const double width = fragment.GetSize().width;
-            const bool fits = !breaks || width <= left + GeometryTolerance;
+            // None stands higher than one before it.
+            const bool fits = !breaks || (late_floats_.empty() && width <= left + GeometryTolerance);
             if (!fits && !has_to_take()) {
                 if (is_empty) return end_early();
                 late_floats_.push_back(end_.item);
@@ -188,7 +203,8 @@ CLineBreaker::Result CLineBreaker::FindLine(const SRoom& room, bool breaks)
             end_ = word;
         }
     }
-    return late_floats_.empty() ? Result::Finished : Result::Broken;
+    if (late_floats_.empty()) return Result::Finished;
+    return end_early();
 }
 
 std::vector<CLineBreaker::SPiece> CLineBreaker::GetLine() const

@@ -63,6 +63,7 @@ private:
     Place FindWordEnd(const Place& from) const;
     Place CutWord(const Place& from, const Place& to, double width) const;
     void BeginLine();
+    double TakeLateFloats(const SRoom& room);
     std::uint32_t FindLastLetter() const;
     std::optional<CXHTMLTextItem::Part> GetText(const Item& item, std::uint32_t last_letter) const;
     bool IsBlank(const Item& item, std::uint32_t position) const

@@ -9,6 +9,7 @@
 #include <gtest/gtest.h>
 
 #include <map>
+#include <set>
 #include <sstream>
 
 namespace QV::XHTML {
@@ -124,6 +125,19 @@ TEST(HtmlTablePlacement, TextGoesOnBesideFloatingTablesThatEndOnTheNextPage)
         EXPECT_EQ(text.page, 0u) << text.text;
         EXPECT_LT(text.place.y, 35) << text.text;
     }
+}
+
+TEST(HtmlTablePlacement, FloatingTablesThatDontFitStandBelow)
+{
+    const std::string table = "<table style='float: left; width: 80px'><tr><td>a</table>";
+    const auto texts = Layout(Repeat(table + "t ", 10));
+    std::set<std::pair<int, int>> places;
+    for (const SPlacedText& text : texts) {
+        if (text.text != "a") continue;
+        EXPECT_LT(text.place.x, 150);
+        places.emplace(int(text.place.x), int(text.place.y));
+    }
+    EXPECT_EQ(places.size(), 10u);
 }
 
 TEST(HtmlTablePlacement, EveryWordComesOnce)
