@@ -241,14 +241,34 @@ void CTextWriter::AddGlyphs(const TextCluster& cluster, const Text::Face& face)
         MoveTo(qv_matrix::Translation(x * state.size * scaling_, 0) * cluster.text_matrix);
         AddCodes(PDF::EncodeGlyph(*font_, glyph.glyph, text), GetAdvance(glyph.glyph));
     };
-    // The letter comes before its accents, and stands for the whole text.
-    const auto letter = std::ranges::max_element(cluster.glyphs, {}, &Text::ShapedGlyph::advance);
-    double letter_x = 0;
-    for (auto glyph = cluster.glyphs.begin(); glyph != letter; ++glyph) letter_x += glyph->advance;
-    add(*letter, letter_x, cluster.text);
-    double x = 0;
-    for (auto glyph = cluster.glyphs.begin(); glyph != cluster.glyphs.end(); x += glyph++->advance)
-        if (glyph != letter) add(*glyph, x, {});
+    const std::span<const Text::ShapedGlyph> glyphs = cluster.glyphs;
+    std::vector<double> places;
+    for (double x = 0; const Text::ShapedGlyph& glyph : glyphs) {
+        places.push_back(x);
+        x += glyph.advance;
+    }
+    // The letter comes before its accents, which mostly say themselves what they are.
+    const auto letter = std::size_t(std::ranges::max_element(glyphs, {}, &Text::ShapedGlyph::advance) - glyphs.begin());
+    const std::size_t accents = glyphs.size() > 1 ? FindAccents(cluster.text) : cluster.text.size();
+    add(glyphs[letter], places[letter], cluster.text.substr(0, accents));
+    std::u16string_view rest = cluster.text.substr(accents);
+    const bool has_one_each = rest.size() == glyphs.size() - 1;
+    for (std::size_t index = 0; index < glyphs.size(); ++index) {
+        // Texts from right to left end with their letter.
+        const std::size_t glyph = letter + 1 == glyphs.size() ? letter - index : index;
+        if (glyph == letter) continue;
+        const std::u16string_view text = has_one_each ? rest.substr(0, 1) : rest;
+        add(glyphs[glyph], places[glyph], text);
+        rest.remove_prefix(text.size());
+    }
+}
+
+/// Where the characters begin that take no room of their own.
+std::size_t CTextWriter::FindAccents(std::u16string_view text) const
+{
+    std::size_t first = text.size();
+    while (first > 1 && program_->GetAdvanceWidth(program_->GetGlyphIndex(text[first - 1])) == 0) --first;
+    return first;
 }
 
 void CTextWriter::MoveTo(qv_matrix place)

@@ -6,6 +6,7 @@
 #include "pdf/content/Page.h"
 #include "pdf/content/interpreter/ContentWalker.h"
 #include "pdf/content/pages/Pages.h"
+#include "pdf/content/text/TextOptions.h"
 #include "pdf/core/Doc.h"
 
 #include "content/ContentTools.h"
@@ -369,11 +370,14 @@ TEST(TextRoundTrip, NewTextIsReadInOrder)
         EXPECT_EQ(ReadText(page), ToUtf8(written));
         EXPECT_EQ(page.GetText(), written);
     }
-    // Accents have glyphs of their own, which are no letters when the text is read again.
-    for (const std::u16string_view written : {u"שָׁלוֹם עולם", u"السَّلامُ عليكم"}) {
+    // Vowels and joiners have glyphs of their own.
+    using namespace PDF::Content;
+    constexpr std::uint32_t as_read = TextOption::Spaces | TextOption::OrderCharacters | TextOption::RightToLeft;
+    for (const std::u16string_view written : {u"שָׁלוֹם עולם", u"السَّلامُ عليكم", u"نظمُ می\u200Cشود"}) {
         CTextPage page("");
         AddText(page, written, u"Arial");
         EXPECT_EQ(page.GetText(), written);
+        EXPECT_EQ(ToUtf8(page.GetPage().GetText(as_read)), ToUtf8(written) + ' ');
     }
 }
 

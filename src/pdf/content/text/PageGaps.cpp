@@ -99,6 +99,40 @@ bool GoesOn(const TextGlyph& word, const TextGlyph& next)
            next.box.x - word.box.GetMaxX() <= word.widest_gap;
 }
 
+/// Vowels of Hebrew and Arabic, and what keeps letters apart there.
+bool IsSignToTheLeft(const TextGlyph& glyph)
+{
+    const auto is_sign = [](char16_t unit) {
+        return (unit >= 0x0591 && unit <= 0x05C7 && unit != 0x05BE) || (unit >= 0x0610 && unit <= 0x061A) ||
+               (unit >= 0x064B && unit <= 0x065F) || unit == 0x0670 || (unit >= 0x06D6 && unit <= 0x06ED) ||
+               unit == 0x200C || unit == 0x200D;
+    };
+    return !glyph.text.empty() && std::ranges::all_of(glyph.text, is_sign);
+}
+
+/// Letters that are drawn from the right have their signs behind them, somewhere above. These are read at their left.
+/// Where all is drawn from left to right, signs already stand so.
+void PutSignsBesideLetters(std::vector<TextGlyph>& glyphs)
+{
+    if (std::ranges::none_of(glyphs, IsSignToTheLeft)) return;
+    const auto stand_together = [](const qv_rect& left, const qv_rect& right, double widest_gap) {
+        return left.x < right.x && std::fabs(right.x - left.GetMaxX()) <= widest_gap;
+    };
+    qv_rect previous;
+    for (auto letter = glyphs.begin(); letter != glyphs.end();) {
+        const auto end = std::find_if_not(letter + 1, glyphs.end(), IsSignToTheLeft);
+        const qv_rect box = letter->box;
+        const bool runs_to_the_left = (end != glyphs.end() && stand_together(end->box, box, letter->widest_gap)) ||
+                                      stand_together(box, previous, letter->widest_gap);
+        if (runs_to_the_left && !IsSignToTheLeft(*letter)) {
+            for (auto sign = letter + 1; sign != end; ++sign) sign->box = {box.x, box.y, 0, box.height};
+            std::reverse(letter, end);
+        }
+        previous = box;
+        letter = end;
+    }
+}
+
 /// From left to right, as most already stand. Words stay whole where others lie over them: stamps, or text that only a
 /// clip keeps out of the next cell of a table.
 void OrderGlyphs(std::vector<TextGlyph>& glyphs)
@@ -253,6 +287,7 @@ std::vector<TextLine> MergeLines(std::vector<TextLine> lines)
 void AppendLine(ExtractedText& result, std::vector<TextGlyph>& glyphs, std::uint32_t options, bool with_places)
 {
     const bool is_ordered = options & TextOption::OrderCharacters;
+    if (is_ordered && options & TextOption::RightToLeft) PutSignsBesideLetters(glyphs);
     if (is_ordered) OrderGlyphs(glyphs);
     if (is_ordered && options & TextOption::DropDuplicates) RemoveRepeated(glyphs);
     if (is_ordered && options & TextOption::Spaces) RemoveCoveredBlanks(glyphs);
