@@ -42,10 +42,14 @@ static std::size_t CountShownColumns(const Word::CTable& table)
 static CTableFrame MakeFrame(const Word::CTable& table, double width, double room, const SLayoutContext& context)
 {
     CTableFrame frame{context.resolver.ResolveTableProperties(table.properties), MakeEdges(table.grid, width)};
-    const double indent = frame.properties.indentation.value_or(0);
+    double indent = frame.properties.indentation.value_or(0);
     const double shown = frame.edges[std::min(CountShownColumns(table), frame.edges.size() - 1)];
-    if (shown + indent > width + room && shown > 0)
-        for (double& edge : frame.edges) edge *= std::max(width - std::max(indent, 0.0), 1.0) / shown;
+    if (shown + indent <= width + room || shown <= 0) return frame;
+    // First it moves to the left, then it becomes narrower.
+    indent = std::min(indent, std::max(width - shown, width / 2));
+    frame.properties.indentation = indent;
+    const double share = std::min(std::max(width - std::max(indent, 0.0), 1.0) / shown, 1.0);
+    for (double& edge : frame.edges) edge *= share;
     return frame;
 }
 

@@ -332,6 +332,9 @@ TEST(WordLayouter, WideTablesKeepTheirWordsOnThePage)
     EXPECT_NEAR(get_second(table("9000", word, word)), 72 + 234, 0.01);
     // A second column that shows nothing may be out of sight.
     EXPECT_NEAR(get_second(table("9000", word + word, "<w:p/>")), 72, 0.01);
+    // One that stands too far in moves before it shrinks.
+    const std::string far_in = "<w:tbl><w:tblPr><w:tblInd w:w=\"9000\" w:type=\"dxa\"/></w:tblPr>";
+    EXPECT_NEAR(get_second(far_in + table("2000", word, word).substr(7)), 612 - 72 - 100, 0.01);
     // Within a cell nothing is wider than that.
     EXPECT_NEAR(get_second(table("4000", table("4000", word, word), word)), 72 + 100, 0.01);
 }
