@@ -266,8 +266,12 @@ void CTextWriter::AddGlyphs(const TextCluster& cluster, const Text::Face& face)
 /// Where the characters begin that take no room of their own.
 std::size_t CTextWriter::FindAccents(std::u16string_view text) const
 {
+    const auto is_accent = [&](char16_t unit) {
+        const std::uint16_t glyph = program_->GetGlyphIndex(unit);
+        return glyph != 0 && program_->GetAdvanceWidth(glyph) == 0;
+    };
     std::size_t first = text.size();
-    while (first > 1 && program_->GetAdvanceWidth(program_->GetGlyphIndex(text[first - 1])) == 0) --first;
+    while (first > 1 && is_accent(text[first - 1])) --first;
     return first;
 }
 

@@ -51,6 +51,7 @@ public:
     /// Pictures stand in these frames.
     void BeginPage(const SPageFrames& frames);
     /// `keeps_space`: the space before the first paragraph counts, as at the start of a section.
+    /// Pictures of columns that `FlowResult::EarlierColumn` took back are in this one.
     void BeginColumn(const qv_rect& column, bool keeps_space);
     /// The column is as full as it will be.
     void EndColumn();
@@ -86,6 +87,11 @@ private:
     struct SEntry {
         ItemPtr item;
         std::uint32_t start = 0;
+    };
+    struct SColumn {
+        qv_rect rect;
+        CContent content;
+        std::vector<SEntry> entries;
     };
 
     /// Where a picture leaves no room for text. That reaches across all columns from its own one on, but into earlier
@@ -124,12 +130,7 @@ private:
     /// One for each object of the content.
     std::vector<SEntry> entries_;
     std::deque<ItemPtr> queue_;
-
-    struct SColumn {
-        qv_rect rect;
-        CContent content;
-        std::vector<SEntry> entries;
-    };
+    /// Those that are full.
     std::vector<SColumn> columns_;
     bool goes_back_ = false;
     /// Of this page.
