@@ -172,7 +172,7 @@ void CContentToMarkup::ShowGlyph(const PDF::Content::ShownGlyph& glyph)
     else if (has_ink)
         SetMask(outline->GetBounds(matrix));
     // A blank without a glyph would be a box elsewhere.
-    if (!has_letter || (!index && !has_ink)) return markup_.EndText();
+    if (!has_letter || (!index && !has_ink && text.mode != 3)) return markup_.EndText();
     WriteLetter(glyph, is_drawn || !is_plain, is_bold);
 }
 

@@ -77,6 +77,9 @@ TEST(ObjectsToXPS, WhatMarkupHasWordsForStaysWhenPagesAreWrittenAgainAndAgain)
     const ISmartPtr<CPackage> package = Load(writer.Write(
         {"<Glyphs FontUri='/a.ttf' Fill='#FF0000' FontRenderingEmSize='12' OriginX='5' OriginY='20' "
          "StyleSimulations='BoldSimulation' UnicodeString='bold'/>"
+         // Clear letters, over drawn ones that no font has.
+         "<Glyphs FontUri='/a.ttf' Fill='#00000000' FontRenderingEmSize='12' OriginX='60' OriginY='20' "
+         "UnicodeString='seen' Indices='0;0;0;0'/>"
          "<Path Data='M0,30 H40 V40 H0 Z' Fill='ContextColor /own.icc 1,0.25,0.5,0.75'/>"
          "<Path Data='M0,50 H100 V60 H0 Z'><Path.Fill><VisualBrush ViewboxUnits='Absolute' ViewportUnits='Absolute' "
          "Viewbox='0,0,9,9' Viewport='0,0,9,9' TileMode='Tile'><VisualBrush.Visual><Path Data='M0,0 H5 V5 Z' "
@@ -110,6 +113,7 @@ TEST(ObjectsToXPS, WhatMarkupHasWordsForStaysWhenPagesAreWrittenAgainAndAgain)
         return found;
     };
     EXPECT_EQ(count("BoldSimulation"), 1u);
+    EXPECT_EQ(count("\"seen\""), 1u);
     EXPECT_EQ(count("own.icc 1,0.25,0.5,0.75"), 1u);
     EXPECT_EQ(count("<VisualBrush "), 1u);
     EXPECT_EQ(count("<GradientStop "), 4u);
