@@ -267,8 +267,8 @@ void CMarkupWriter::EndText()
 {
     if (!text_) return;
     const SText text = *std::exchange(text_, std::nullopt);
-    // The size stands in the element, as others read it; the matrix has the rest.
-    const double size = std::hypot(text.matrix.c, text.matrix.d);
+    // The size stands in the element, as others read it; the matrix has the rest. Leaning letters are no taller.
+    const double size = std::fabs(text.matrix.GetDeterminant()) / std::hypot(text.matrix.a, text.matrix.b);
     const qv_matrix matrix = qv_matrix::Scaling(1 / size, -1 / size) * text.matrix;
     const std::u16string transform = FormatMatrix(matrix);
     XML::Node* glyphs = AddElement(u"Glyphs", text.level);

@@ -53,6 +53,10 @@ TEST(Shading, GradientsRepeatAndReflect)
     EXPECT_EQ(stops[0].rgb[2], 1);
     EXPECT_EQ(stops[2].rgb[0], 1);
     EXPECT_EQ(stops[5].rgb[0], 1);
+    stops = {Red, {0.25f, {0, 1, 0}}, Blue};
+    ReflectGradientStops(stops, 0, 1);
+    EXPECT_FLOAT_EQ(stops[1].position, 0.125f);
+    EXPECT_FLOAT_EQ(stops[4].position, 0.875f);
     stops = {Red, Blue};
     RepeatGradientStops(stops, 4'000'000'000u);
     EXPECT_EQ(stops.size(), 2002u);
