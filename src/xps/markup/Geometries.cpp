@@ -14,14 +14,17 @@ namespace {
 /// would hide what it belongs to.
 enum class Damage { LeavesTheRest, IsAnError };
 
+/// False for a part that was left out.
 template<class Read>
-void ReadPart(Damage damage, Read&& read)
+bool ReadPart(Damage damage, Read&& read)
 {
     try {
         read();
+        return true;
     } catch (const CException& error) {
         if (damage == Damage::IsAnError || error.GetCode() != Error::InvalidFormat) throw;
         Log::WriteLine(1, "XPS: a part of a path can't be read");
+        return false;
     }
 }
 
@@ -52,7 +55,10 @@ public:
 
     SGeometry Read(Damage damage)
     {
-        while (!reader_.IsAtEnd()) ReadPart(damage, [&] { Run(reader_.Take()); });
+        // Where so much is damaged the rest is noise.
+        constexpr int most_damaged = 1000;
+        for (int damaged = 0; !reader_.IsAtEnd() && damaged < most_damaged;)
+            damaged += !ReadPart(damage, [&] { Run(reader_.Take()); });
         const Drawing::GeometryPtr shape = builder_.IsEmpty() ? nullptr : builder_.Finish(rule_);
         return {shape, shape};
     }
