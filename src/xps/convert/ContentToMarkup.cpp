@@ -132,8 +132,9 @@ void CContentToMarkup::PaintPath(const PDF::Content::PathPaint& paint)
 /// Letters with the pen that stands for a bold face, in their own colour. `matrix` leads from em to user space.
 static bool HasBoldPen(const PDF::Content::GraphicsState& state, const qv_matrix& matrix)
 {
-    const double size = std::sqrt(std::fabs(matrix.GetDeterminant())), width = FontStyle::BoldPen * size;
-    if (state.text.mode != 2 || (state.stroke.dashes && !state.stroke.dashes->empty()) ||
+    if (state.text.mode != 2) return false;
+    const double width = FontStyle::BoldPen * std::sqrt(std::fabs(matrix.GetDeterminant()));
+    if ((state.stroke.dashes && !state.stroke.dashes->empty()) ||
         std::fabs(state.stroke.width - width) > width * 0.05 || state.fill_alpha != state.stroke_alpha ||
         state.fill_color.pattern || state.stroke_color.pattern)
         return false;

@@ -80,8 +80,9 @@ void CPDFToMarkup::CoverMissedAreas()
     for (const qv_rect& area : areas) builder.AddRectangle(area);
     const Drawing::GeometryPtr shape = builder.Finish();
     const qv_rect shown = shape->GetBounds();
-    constexpr double dots = 200, most_pixels = 1 << 25;
-    const double scale = std::min(dots / 96, std::sqrt(most_pixels / (shown.width * shown.height)));
+    constexpr double dots = 200, most_pixels = 1 << 25, longest_side = 16000;
+    const double scale = std::min({dots / 96, std::sqrt(most_pixels / (shown.width * shown.height)),
+                                   longest_side / std::max(shown.width, shown.height)});
     const double columns = std::ceil(shown.width * scale), rows = std::ceil(shown.height * scale);
     const qv_matrix matrix = matrix_ * qv_matrix::Translation(-shown.x, -shown.y) * qv_matrix::Scaling(scale, scale);
     const auto context = Graphics::CBitmapContext::Create(std::uint32_t(columns), std::uint32_t(rows), {96, 96}, false);

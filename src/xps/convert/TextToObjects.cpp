@@ -65,9 +65,8 @@ void CXPStoRC::AddRuns(CRichText& text, CTextStyle& style, SMarkup element, cons
     if (!placed.run.is_sideways) {
         // Letters lean as far as pages draw them, or each edit would set them up a little.
         qv_matrix slant;
-        Text::PlaceGlyphs(placed.run, placed.origin, [&](std::uint16_t, const qv_matrix& place) {
-            slant.c = -place.c / placed.run.em_size;
-        });
+        Text::PlaceGlyphs(placed.run, placed.origin,
+                          [&](std::uint16_t, const qv_matrix& place) { slant.c = -place.c / placed.run.em_size; });
         std::u16string letters(element.Get(u"UnicodeString"));
         if (letters.starts_with(u"{}")) letters.erase(0, 2);
         // One element is one line.
