@@ -190,12 +190,17 @@ void CContentPainter::FillInsideOutline(const GraphicsState& state, const Drawin
     const double tolerance = 0.1 / target_.GetDeviceMatrix().GetMaxScale();
     const Drawing::GeometryPtr covered = Drawing::Widen(*outline.shape, outline.width, outline.style, tolerance)
                                              ->Transformed(outline.transform * user.GetInverse());
-    const std::size_t points = covered->GetPath().points.size();
-    // The fill shows through then.
+    const Drawing::GeometryPtr inside = CutOutline(geometry, *covered, tolerance);
+    FillShape(state, inside ? *inside : geometry);
+}
+
+Drawing::GeometryPtr CutOutline(const Drawing::Geometry& shape, const Drawing::Geometry& covered, double tolerance)
+{
+    const std::size_t points = covered.GetPath().points.size();
     if (points > Limits::CutOutlinePoints ||
         !PDF::Content::CContentWalker::TakeRunningSteps(points * points / Limits::SquaredPointsOfStep))
-        return FillShape(state, geometry);
-    FillShape(state, *Combine(geometry, *covered, Drawing::CombineMode::Difference, tolerance));
+        return nullptr;
+    return Combine(shape, covered, Drawing::CombineMode::Difference, tolerance);
 }
 
 } // namespace QV::Graphics

@@ -6,6 +6,7 @@
 #include "pdf/content/images/ImageReader.h"
 #include "pdf/content/interpreter/StrokePen.h"
 #include "pdf/core/objects/ValueConversions.h"
+#include "system/drawing/Shapes.h"
 
 namespace QV::XPS {
 
@@ -63,6 +64,24 @@ static qv_rect GetStrokeBounds(const qv_rect& shape, const PDF::Content::StrokeS
     return bounds;
 }
 
+static Drawing::StrokeStyle MakePen(const PDF::Content::StrokeState& stroke, double width)
+{
+    Drawing::StrokeStyle style = PDF::Content::MakeSolidPen(stroke);
+    if (stroke.dashes)
+        for (const float dash : *stroke.dashes) style.dashes.push_back(dash / width);
+    style.dash_offset = stroke.phase / width;
+    return style;
+}
+
+/// What shows of an area inside of its outline; null for all.
+static Drawing::GeometryPtr GetInnerArea(const Drawing::Geometry& shape, const PDF::Content::GraphicsState& state)
+{
+    const double width = state.stroke.width, tolerance = 0.1 / state.matrix.GetMaxScale();
+    if (state.stroke_alpha >= 1 || !(width > 0)) return nullptr;
+    return Graphics::CutOutline(shape, *Drawing::Widen(shape, width, MakePen(state.stroke, width), tolerance),
+                                tolerance);
+}
+
 void CContentToMarkup::Paint(const Drawing::Geometry& shape, bool fills, bool strokes)
 {
     const GraphicsState& state = walker_.GetState();
@@ -78,8 +97,10 @@ void CContentToMarkup::Paint(const Drawing::Geometry& shape, bool fills, bool st
     const auto can_share = [](PaintKind kind, const SMarkupPaint& paint) {
         return kind == PaintKind::Markup && !paint.visual && (!paint.gradient || paint.color.alpha >= 1);
     };
-    const bool is_one = can_share(fill_kind, fill) && can_share(stroke_kind, stroke);
-    if (!is_one) Fill(shape, fill_kind, fill);
+    const bool has_both = fill_kind != PaintKind::Nothing && stroke_kind != PaintKind::Nothing;
+    const Drawing::GeometryPtr inside = has_both ? GetInnerArea(shape, state) : nullptr;
+    const bool is_one = !inside && can_share(fill_kind, fill) && can_share(stroke_kind, stroke);
+    if (!is_one) Fill(inside ? *inside : shape, fill_kind, fill);
     Stroke(shape, stroke_kind, stroke, is_one ? &fill : nullptr);
 }
 
@@ -108,10 +129,7 @@ void CContentToMarkup::Stroke(const Drawing::Geometry& shape, PaintKind kind, co
     const bool is_thinnest = !(state.stroke.width > 0);
     const double width =
         is_thinnest ? thinnest / std::sqrt(std::fabs(GetMatrix().GetDeterminant())) : state.stroke.width;
-    Drawing::StrokeStyle style = PDF::Content::MakeSolidPen(state.stroke);
-    if (state.stroke.dashes)
-        for (const float dash : *state.stroke.dashes) style.dashes.push_back(dash / width);
-    style.dash_offset = state.stroke.phase / width;
+    const Drawing::StrokeStyle style = MakePen(state.stroke, width);
     if (is_thinnest)
         markup_.Stroke(*shape.Transformed(GetMatrix()), {}, thinnest, style, paint, fill);
     else

@@ -135,6 +135,8 @@ TEST(PDFToXPS, PagesLookTheSame)
          "/Rotate 90"},
         // Blending, with what lies below.
         {"/ExtGState<</G<</BM/Multiply>>>>", "1 1 0 rg 0 0 50 50 re f /G gs 0 1 1 rg 20 20 50 50 re f"},
+        // An area doesn't show through its own outline.
+        {"/ExtGState<</G<</CA .5>>>>", "/G gs 1 0 0 rg 0 0 1 RG 20 w 20 20 35 35 re B"},
         // The thinnest line, and dashes, under a small unit.
         {"", ".1 0 0 .1 0 0 cm 0 w 0 0 m 750 700 l S 50 w [100 50 20] 30 d 0 300 m 750 300 l S"},
     };
