@@ -97,8 +97,9 @@ void CContentToMarkup::Paint(const Drawing::Geometry& shape, bool fills, bool st
     const auto can_share = [](PaintKind kind, const SMarkupPaint& paint) {
         return kind == PaintKind::Markup && !paint.visual && (!paint.gradient || paint.color.alpha >= 1);
     };
-    const bool has_both = fill_kind != PaintKind::Nothing && stroke_kind != PaintKind::Nothing;
-    const Drawing::GeometryPtr inside = has_both ? GetInnerArea(shape, state) : nullptr;
+    // Through the gaps of a pattern the area shows.
+    const bool covers = fill_kind != PaintKind::Nothing && stroke_kind == PaintKind::Markup && !stroke.visual;
+    const Drawing::GeometryPtr inside = covers ? GetInnerArea(shape, state) : nullptr;
     const bool is_one = !inside && can_share(fill_kind, fill) && can_share(stroke_kind, stroke);
     if (!is_one) Fill(inside ? *inside : shape, fill_kind, fill);
     Stroke(shape, stroke_kind, stroke, is_one ? &fill : nullptr);
