@@ -5,6 +5,7 @@
 #include "codecs/images/ImageFiles.h"
 #include "codecs/packages/OpcRelationships.h"
 #include "content/convert/ImageWriter.h"
+#include "fonts/embedding/WrittenPrograms.h"
 #include "fonts/matching/SharedFace.h"
 #include "fonts/programs/TrueTypeFont.h"
 #include "graphics/contexts/BitmapContext.h"
@@ -117,7 +118,9 @@ CPartsFromPDF::SFont* CPartsFromPDF::FindFont(PDF::IFontEx& font)
     std::string key = program->GetDigest();
     // Instances of one program fit their letters into the widths of each font.
     if (key.empty() || program->IsMultipleMaster()) key = "font " + std::to_string(fonts_of_document_.size());
-    return known.written = AddFont(*program, key, widths, characters);
+    // Documents have OpenType fonts that nobody else can read, while outlines written anew are always sound.
+    const IFontFile* outlines = font.IsEmbedded() ? PDF::GetCFFOutlines(*program) : nullptr;
+    return known.written = AddFont(outlines ? *outlines : *program, key, widths, characters);
 }
 
 static void NoteWidth(GlyphWidths& widths, PDF::IFontEx& font, std::uint16_t glyph, double width)
