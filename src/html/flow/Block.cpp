@@ -224,8 +224,9 @@ PlaceState CXHTMLBlock::RenderBlock(Content::CRichCollection& target, const qv_p
                                     double& bottom, CXHTMLBlock& block)
 {
     const bool may_break = block.is_in_body_;
+    // Once only: the next page may have something on it that floats on from this one.
     if (may_break && block.GetState() == PlaceState::None && page.layouter.PageHasContent() &&
-        block.style_->GetPageBreakBefore() == PageBreak::Always)
+        block.style_->GetPageBreakBefore() == PageBreak::Always && !std::exchange(block.has_waited_, true))
         return PlaceState::None;
 
     const qv_point place = origin + (may_break ? qv_point() : GetRelativeOffset(*block.style_, block.width_));

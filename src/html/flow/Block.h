@@ -100,6 +100,8 @@ private:
     bool is_in_body_;
     /// See `GoOnIn`.
     bool goes_on_ = false, is_continued_ = false;
+    /// For the new page that its style wants.
+    bool has_waited_ = false;
 };
 
 } // namespace QV::XHTML

@@ -127,6 +127,17 @@ TEST(HtmlTablePlacement, TextGoesOnBesideFloatingTablesThatEndOnTheNextPage)
     }
 }
 
+TEST(HtmlTablePlacement, PagesBeginOnceBesideFloatingTables)
+{
+    const std::string table = "<table style='float: left; width: 50px'><tr><td>" + Repeat("a<br>", 35) + "</table>";
+    std::string page = "<div style='border: 1px solid'>" + table + "one<p style='page-break-before: always'>two</div>";
+    const auto texts = Layout(page);
+    const auto two = std::ranges::find(texts, "two", &SPlacedText::text);
+    ASSERT_NE(two, texts.end());
+    EXPECT_EQ(two->page, 1u);
+    EXPECT_GT(two->place.y, 0);
+}
+
 TEST(HtmlTablePlacement, FloatingTablesThatDontFitStandBelow)
 {
     const std::string table = "<table style='float: left; width: 80px'><tr><td>a</table>";
