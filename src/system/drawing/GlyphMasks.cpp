@@ -95,6 +95,10 @@ public:
     std::uint32_t GetSizeNumber(const Size& size)
     {
         if (last_number_ && size == last_size_) return last_number_;
+        // Text that is too large for pictures has sizes, too. Numbers go on, since strings that are being drawn have
+        // theirs.
+        constexpr std::size_t most = 10'000;
+        if (sizes_.size() > most) sizes_.clear();
         const auto [known, is_new] = sizes_.try_emplace(size, next_number_);
         next_number_ += is_new;
         last_size_ = size;
@@ -112,12 +116,9 @@ public:
     /// When it is full it starts anew: pages repeat their glyphs, and what they need is made again in a moment.
     const GlyphMask* Store(const Key& key, GlyphMask&& mask)
     {
-        if (memory_ + sizes_.size() * 100 > MemoryLimit) {
+        if (memory_ > MemoryLimit) {
             std::fill(std::begin(recent_), std::end(recent_), nullptr);
             masks_.clear();
-            // Numbers go on, since strings that are being drawn have theirs.
-            sizes_.clear();
-            last_number_ = 0;
             memory_ = 0;
         }
         memory_ += sizeof(Entry) + 128;

@@ -388,6 +388,7 @@ TEST(PrintControl, LettersMayBeOfAnyKind)
         const Drawing::GlyphString::Letter letters[] = {{1, square.Get(), {0, 0}},
                                                         {2, wide.Get(), {10, 70}},
                                                         {4, square.Get(), {0, 80}},
+                                                        {4, square.Get(), {NAN, 80}},
                                                         {1, square.Get(), {20, 80}}};
         target.FillGlyphs({font, {20, 0, 0, 20, 0, 0}, letters}, *blue);
         target.FillGlyph({font, 3}, *Geometry::CreateEllipse({0, 0, 1, 1}), {20, 0, 0, 20, 50, 0}, *gradient);
