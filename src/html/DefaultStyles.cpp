@@ -21,7 +21,7 @@ i, abbr, acronym, address, cite, dfn, em, var {font-style: italic}
 ins {text-decoration: underline}
 sub {vertical-align: sub; font-size: smaller}
 sup {vertical-align: super; font-size: smaller}
-strike, del {text-decoration: line-through}
+strike, del, s {text-decoration: line-through}
 tt, kbd, code, samp {font-family: monospace}
 h1, h2, h3, h4, h5, h6 {font-weight: bold}
 h1 {margin: .67em 0; font-size: 2em}

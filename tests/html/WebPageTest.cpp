@@ -120,6 +120,26 @@ TEST_F(WebPageTest, LinksLeadToWhatTheyName)
     EXPECT_TRUE(document->FindOutlineItem(0));
 }
 
+TEST_F(WebPageTest, LinksLeadToThePageOfTheHeadingBehindTheirAnchor)
+{
+    CNamingLoader loader;
+    document->SetLoader(&loader);
+    for (int height = 0; height < 60; height += 4) {
+        document->Reset();
+        document->SetPageSetup({0, 0, 0, 0, 200, 60}, -1);
+        Import("<a href='#a'>x</a> <a href='#b'>y</a><div style='height:" + std::to_string(height) +
+                   "pt'>z</div><section id=a><span id=b></span><h2>head</h2></section>",
+               ImportFlag::IdTargets);
+        std::uint32_t page = 0;
+        while (GetText(page).find("head") == std::string::npos) ASSERT_LT(++page, document->GetPageCount());
+        qv_point point;
+        ASSERT_EQ(GetLinks().size(), 2u);
+        for (const auto& link : GetLinks())
+            EXPECT_EQ(dynamic_cast<Viewer::IHotSpotLocalLink&>(*link).GetDestination(point), std::int32_t(page))
+                << height;
+    }
+}
+
 TEST_F(WebPageTest, PagesEndWhereTheHostWants)
 {
     CNamingLoader loader;

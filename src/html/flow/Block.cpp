@@ -169,18 +169,31 @@ void CXHTMLBlock::Arrange(double x, SFlow& flow)
 PlaceState CXHTMLBlock::Render(Content::CRichCollection& target, const qv_point& origin, SPageArea& page,
                                double& bottom)
 {
-    std::optional<std::uint32_t> unfinished, at_end;
+    std::optional<std::uint32_t> unfinished, hidden;
+    const auto render_hidden = [&] {
+        if (hidden)
+            for (std::uint32_t index = *hidden; index < next_; ++index)
+                if (HTMLObjectPtr& child = children_[index]; child && child->GetRect().height <= 0) {
+                    RenderChild(target, origin, page, bottom, *child);
+                    child = nullptr;
+                }
+        hidden.reset();
+    };
     bool has_placed = false;
     for (; next_ < children_.size(); ++next_) {
         HTMLObjectPtr& child = children_[next_];
         if (!child) continue;
-        // What can't be seen goes to the next page if there is one, since links lead there, but needs none.
-        if (child->GetRect().height <= 0 && child->GetRect().y + origin.y >= page.GetEnd() - GeometryTolerance) {
-            if (!at_end) at_end = next_;
+        // What can't be seen waits for what follows, since links mean that: an anchor may fit where its heading
+        // doesn't.
+        if (child->GetRect().height <= 0) {
+            if (!hidden) hidden = next_;
             continue;
         }
         const PlaceState state = RenderChild(target, origin, page, bottom, *child);
-        if (state != PlaceState::None) has_placed = true;
+        if (state != PlaceState::None) {
+            has_placed = true;
+            render_hidden();
+        }
         if (state == PlaceState::Done) {
             child = nullptr;
             continue;
@@ -191,13 +204,12 @@ PlaceState CXHTMLBlock::Render(Content::CRichCollection& target, const qv_point&
         if (!unfinished) unfinished = next_;
     }
     const bool is_complete = next_ == children_.size() && !unfinished;
-    if (at_end) next_ = *at_end;
-    if (unfinished) next_ = std::min(next_, *unfinished);
     if (is_complete) {
-        for (; next_ < children_.size(); ++next_)
-            if (children_[next_]) RenderChild(target, origin, page, bottom, *children_[next_]);
+        render_hidden();
         return PlaceState::Done;
     }
+    if (hidden) next_ = *hidden;
+    if (unfinished) next_ = std::min(next_, *unfinished);
     return has_placed || next_ > 0 ? PlaceState::Part : PlaceState::None;
 }
 

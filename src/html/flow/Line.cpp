@@ -101,6 +101,11 @@ void CXHTMLLine::MoveMarkers(double distance)
 
 void CXHTMLLine::Prepend(CXHTMLLine& marker)
 {
+    if (!has_content_) {
+        // Floats alone: the line stays as high as they are, and the marker in front of them.
+        SetMinHeight(GetHeight());
+        offset_ = 0;
+    }
     items_.insert(items_.begin(), marker.items_.begin(), marker.items_.end());
     used_ += marker.used_;
     text_above_ = std::max(text_above_, marker.text_above_);

@@ -37,7 +37,9 @@ double MeasureWords(std::u16string_view text, const IStyle& style, double longes
             double width = 0;
             for (std::size_t index = start; index < end;) {
                 const char32_t character = NextCodePoint(text, index);
-                const double advance = metrics->GetAdvance(character) * size + style.GetLetterSpacing();
+                // The font may lack these, and another one shows them.
+                const double units = IsWordByItself(character) ? 1 : metrics->GetAdvance(character);
+                const double advance = units * size + style.GetLetterSpacing();
                 width = IsWordByItself(character) ? advance : width + advance;
                 longest = std::max(longest, width);
                 if (character == u'-' || IsWordByItself(character)) width = 0;

@@ -226,6 +226,21 @@ TEST(PlaceContext, MarkersStandBesideTheFirstLineOfTheirItem)
     }
 }
 
+TEST(PlaceContext, ItemsAreAsHighAsWhatFloatsInThem)
+{
+    CLayout layout(200);
+    layout.context->OpenBlock(layout.MakeStyle("margin-left: 30pt"), nullptr);
+    layout.context->AddMarker(layout.MakeText(u"1.", layout.MakeStyle(), FragmentFlag::Marker), true, 6);
+    layout.AddFloat(100, 300);
+    layout.context->FlushLine(true);
+    layout.context->CloseBlock();
+    layout.AddParagraph(u"behind");
+    const auto lines = layout.Place()[0];
+    ASSERT_EQ(Join(lines), u"1.|behind");
+    EXPECT_LT(lines[0].x, 30);
+    EXPECT_GT(lines[1].y - lines[0].y, 290);
+}
+
 TEST(PlaceContext, MarkersOfListsThatBeginWithEachOtherShareALine)
 {
     constexpr std::string_view style = "font: 10pt 'Courier New'";
