@@ -60,8 +60,17 @@ private:
             if (stretch.end == first) stretch = FindFor(first, one);
             stretch.end = std::max(stretch.end, one);
             first = stretch.end;
-            found_.push_back(std::move(stretch));
+            Add(std::move(stretch));
         }
+    }
+
+    /// Joined letters are shaped together, so what follows in the same face belongs to one stretch.
+    void Add(SFaceStretch stretch)
+    {
+        if (!found_.empty() && found_.back().end == stretch.first && found_.back().face == stretch.face)
+            found_.back().end = stretch.end;
+        else
+            found_.push_back(std::move(stretch));
     }
 
     /// The font that has most of the units, and how many of them from the first one on.

@@ -95,3 +95,10 @@ TEST(FaceStretches, EveryoneShowsATextInTheSameFonts)
         EXPECT_EQ(ListFacesInNote(text), names);
     }
 }
+
+TEST(FaceStretches, JoinedLettersOfLongTextsStayTogether)
+{
+    std::u16string text;
+    while (text.size() < 1000) text += u"\u0645\u0631\u062D\u0628\u0627 ";
+    EXPECT_EQ(FindFaces(text, Text::GetBoundaries(text), 0, std::uint32_t(text.size()), {u"Arial"}).size(), 1u);
+}
