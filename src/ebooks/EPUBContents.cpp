@@ -1,5 +1,7 @@
 #include "ebooks/EPUBContents.h"
 
+#include "html/BodyTextExtractor.h"
+#include "platform/text/TextHelpers.h"
 #include "platform/xml/XmlFunctions.h"
 
 #include <algorithm>
@@ -99,7 +101,8 @@ void SContents::ReadMetadata(const XML::Node& metadata)
         const auto field = std::ranges::find(Fields, name, &Field::element);
         if (field == std::end(Fields)) return;
         std::u16string& value = properties[std::u16string(field->property)];
-        const std::u16string text = XML::GetInnerText(&element);
+        const std::u16string joined = XHTML::JoinBlanks(XML::GetInnerText(&element));
+        const std::u16string_view text = TrimLeft(TrimRight(joined));
         if (text.empty()) return;
         if (value.empty() || field->repeated == Repeated::Last)
             value = text;

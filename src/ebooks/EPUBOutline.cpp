@@ -1,9 +1,11 @@
 #include "ebooks/EPUBOutline.h"
 
 #include "content/documents/DocLinks.h"
+#include "html/BodyTextExtractor.h"
 #include "html/Limits.h"
 #include "html/source/HtmlDocument.h"
 #include "platform/Log.h"
+#include "platform/text/TextHelpers.h"
 #include "platform/xml/XmlFunctions.h"
 
 namespace QV::OCF {
@@ -54,8 +56,11 @@ const XML::Node* FindToc(const XML::Node* root)
 
 CRCOutline* COutlineReader::Add(CRCOutline& parent, std::u16string_view label, const CUri& address)
 {
-    if (label.empty() || !is_imported_(GetKey(address))) return nullptr;
-    CRCOutline& item = parent.AddChild(label);
+    // Long ones are broken and indented in their file.
+    const std::u16string joined = XHTML::JoinBlanks(label);
+    const std::u16string_view title = TrimLeft(TrimRight(joined));
+    if (title.empty() || !is_imported_(GetKey(address))) return nullptr;
+    CRCOutline& item = parent.AddChild(title);
     CUri plain = address;
     plain.SetQuery({});
     plain.Unescape();
@@ -112,6 +117,7 @@ bool COutlineReader::ReadNavigation()
 
     // Each item is a link, and behind it the list of what it consists of.
     const CUri folder = contents_.navigation.GetParent();
+    bool has_items = false;
     std::vector<Level> levels{{toc->GetFirstChild(), &root_, 0}};
     while (const XML::Node* node = TakeNextElement(levels)) {
         Level& level = levels.back();
@@ -123,11 +129,12 @@ bool COutlineReader::ReadNavigation()
                 path.empty() ? nullptr : Add(*level.parent, XML::GetInnerText(node), CUri(path, &folder));
             level.parent = GetParentBelow(level, item);
             level.depth += item != nullptr;
+            has_items |= item != nullptr;
         } else if (name == u"ol" || name == u"li") {
             levels.push_back({node->GetFirstChild(), level.parent, level.depth});
         }
     }
-    return true;
+    return has_items;
 }
 
 void COutlineReader::ReadGuide()

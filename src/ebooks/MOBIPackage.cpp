@@ -1,11 +1,13 @@
 #include "ebooks/MOBIPackage.h"
 
+#include "base/Ascii.h"
 #include "base/Numbers.h"
 #include "base/Unicode.h"
 #include "codecs/packages/ZipArchive.h"
 #include "content/documents/DocProvider.h"
 #include "ebooks/BookImport.h"
 #include "ebooks/MobiReader.h"
+#include "html/BodyTextExtractor.h"
 #include "html/StyleSheetCache.h"
 #include "platform/App.h"
 #include "platform/Log.h"
@@ -43,7 +45,9 @@ bool IsMarkup(IStream& text)
 {
     const std::string start = ReadStreamPart(text, 0, 1024);
     const std::size_t tag = start.find_first_not_of(" \t\r\n");
-    return tag != start.npos && start[tag] == '<' && start.find('>') != start.npos;
+    if (tag == start.npos || start[tag] != '<' || start.find('>') == start.npos) return false;
+    const char next = start[tag + 1];
+    return Ascii::IsLetter(next) || next == '!' || next == '?' || next == '/';
 }
 
 class CPackage final : public CRefCounter<IPackage>, public IDocLoader {
@@ -326,8 +330,11 @@ bool CPackage::ContainsText(std::u16string_view term, std::uint32_t search_flags
     if (term.empty()) ThrowError(Error::InvalidParam);
     RequireBook();
     if (IsText()) {
-        const StreamPtr text = reader_.GetText(false);
-        return text && text->GetSize() && Books::ContainsTerm(*text, false, term, search_flags);
+        const Books::SText text = OpenPalmText();
+        if (text.kind == SourceKind::PlainText)
+            return !FindInText(XHTML::JoinBlanks(ReadStreamText(*text.stream, text.code_page)), term, search_flags)
+                        .empty();
+        return text.stream->GetSize() && Books::ContainsTerm(*text.stream, false, term, search_flags);
     }
     const CFilesScope files(*this, GetFormat() == BookFormat::Kf8);
     for (const std::u16string& path : ListPages())

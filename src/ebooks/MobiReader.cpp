@@ -149,7 +149,10 @@ void CMobiReader::ReadEntry(std::uint32_t type, std::string_view data)
     case 100: author_ += (author_.empty() ? u"" : u", ") + DecodeText(data); break;
     case 121: {
         const std::uint32_t record = read_number();
-        if (record && record != Nothing && CBytes(ReadRecord(record - 1)).Has(0, "BOUNDARY")) inner_record_ = record;
+        if (!record || record == Nothing) break;
+        // Not the whole record: damaged books name thousands.
+        const StreamPtr boundary = OpenRecord(record - 1);
+        if (boundary && ReadStreamPart(*boundary, 0, 8) == "BOUNDARY") inner_record_ = record;
         break;
     }
     case 201:
