@@ -1,6 +1,7 @@
 #include "xps/Documents.h"
 
 #include "base/Unicode.h"
+#include "platform/Log.h"
 #include "xps/Document.h"
 #include "xps/Package.h"
 #include "xps/notes/Annots.h"
@@ -16,15 +17,21 @@ CDocuments::CDocuments(CPackage& package, const ISmartPtr<OPC::XmlPart>& part) :
             ->SetAttribute(u"xmlns", GetNamespace(package.GetFormat(), Word::Markup));
         return;
     }
+    bool is_damaged = false;
     for (XML::Node* child = GetRoot().GetFirstChild(); child; child = child->GetNextSibling()) {
         if (child->GetType() != XML::NodeType::Element) continue;
         const std::string name = GetSource(*child);
         // The same one again would share its pages with the first.
         if (FindDocument(name)) continue;
         const ISmartPtr<OPC::XmlPart> list = package.GetOPCPackage().OpenXmlPart(name);
-        if (!list) ThrowError(Error::InvalidFormat);
+        if (!list) {
+            Log::WriteLine(1, "XPS document is missing: ", name);
+            is_damaged = true;
+            continue;
+        }
         documents_.push_back({MakeRef<CDocument>(package, list), child});
     }
+    if (is_damaged && documents_.empty()) ThrowError(Error::InvalidFormat);
 }
 
 std::string CDocuments::GetSource(const XML::Node& reference) const

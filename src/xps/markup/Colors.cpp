@@ -1,5 +1,6 @@
 #include "xps/markup/Colors.h"
 
+#include "platform/text/TextHelpers.h"
 #include "xps/Values.h"
 
 #include <cmath>
@@ -84,6 +85,7 @@ CColorValue SColor::ToRGB() const
 
 std::optional<SColor> ParseColor(CResources& resources, SMarkup place, std::u16string_view text)
 {
+    text = TrimLeft(TrimRight(text));
     constexpr std::u16string_view linear = u"sc#", context = u"ContextColor";
     if (text.starts_with(u'#')) return ParseHexColor(text.substr(1));
     if (text.starts_with(linear)) return ParseLinearColor(text.substr(linear.size()));

@@ -31,10 +31,16 @@ public:
         if (area) area_.emplace(*target_, *Drawing::Geometry::CreateRectangle(*area));
         drawing_.options.flags = flags;
         if (drawing_.options.Has(Graphics::PDFRenderFlag::SkipFillsBehindText)) FindText(base);
-        const SMarkup root{markup_->GetXmlDocument()->GetRoot(), page_->GetFolder()};
+        document_ = markup_->GetXmlDocument();
+        const SMarkup root{document_->GetRoot(), page_->GetFolder()};
         renderer_.emplace(drawing_, *target_, CResourceStack(page_->GetResources()), root, false, base);
     }
-    bool RenderNextBlock() override { return renderer_ && Graphics::CBlockBudget(block_options_).Draw(*renderer_); }
+    bool RenderNextBlock() override
+    {
+        // The resources died with the package, if it was closed since the last block.
+        page_->GetOwnDocument();
+        return renderer_ && Graphics::CBlockBudget(block_options_).Draw(*renderer_);
+    }
     std::uint32_t GetResultCode() const override { return 0; }
 
 private:
@@ -46,8 +52,9 @@ private:
     }
 
     ISmartPtr<CPage> page_;
-    /// The page may be unloaded between two blocks.
+    /// Between two blocks the page may be unloaded, or get other markup.
     ISmartPtr<OPC::XmlPart> markup_;
+    XML::DocumentPtr document_;
     Drawing::TargetPtr context_target_, target_;
     Graphics::RenderOptions block_options_;
     SPageDrawing drawing_;

@@ -1,5 +1,6 @@
 #include "xps/TestPackages.h"
 
+#include "TestTools.h"
 #include "codecs/images/StreamBitmap.h"
 #include "graphics/contexts/DrawingContext.h"
 #include "pdf/content/text/TextOptions.h"
@@ -210,4 +211,8 @@ TEST(XPSRendering, BlocksMakeTheSamePictureAndCanBeGivenUp)
     EXPECT_EQ(draw(0, 12, 0), whole);
     draw(0, 12, 1);
     EXPECT_EQ(draw(1, 12, 0), next);
+    context->SetBlockExponent(12);
+    ASSERT_TRUE(GetPage(*package, 0)->Draw(*context, {}, 0));
+    package->Reset();
+    EXPECT_EQ(Tools::CodeOf([&] { context->ContinueRendering(false); }), 0x4008u);
 }
