@@ -26,6 +26,8 @@ public:
     /// The font of that family whose style comes nearest, in the newest of a document's lists that has one; null when
     /// there is none.
     static ISmartPtr<IFontEx> Find(IDOMService& service, const SFontChoice& face);
+    /// The program of that font as it came; the embedded one lacks what only print jobs know.
+    static ISmartPtr<IFontFile> FindProgram(IDOMService& service, const SFontChoice& face);
 
 private:
     class CStack;
@@ -34,7 +36,10 @@ private:
     struct SFace {
         bool is_bold = false, is_italic = false;
         ISmartPtr<IFontEx> font;
+        ISmartPtr<IFontFile> program;
     };
+    static const SFace* FindFace(IDOMService& service, const SFontChoice& wanted);
+
     std::map<std::u16string, std::vector<SFace>> fonts_;
 };
 

@@ -39,17 +39,15 @@ void CGDIPainter::Paint(const Drawing::Geometry& shape, Parts parts)
         return;
     }
     const CPen& pen = state.pen;
-    const bool strokes = parts != Parts::Area && !pen.IsNull();
+    bool strokes = parts != Parts::Area && !pen.IsNull();
     const bool is_cosmetic = strokes && pen.IsCosmetic();
     const qv_matrix matrix = GetLogicalToPdf();
     // Such lines are as wide as a pixel under any units, so the shape is drawn in the form's own.
     if (!Begin(matrix) || (is_cosmetic && !canvas_.SetMatrix({}))) return;
     const bool fills = parts != Parts::Line && SetBrush(state.brush);
+    strokes = strokes && SetBrush(pen.brush, true);
     if (!fills && !strokes) return;
-    if (strokes) {
-        SetBrush(pen.brush, true);
-        SetPen(pen);
-    }
+    if (strokes) SetPen(pen);
     canvas_.AddPath(*shape.WithRule(state.is_even_odd ? Drawing::FillRule::EvenOdd : Drawing::FillRule::NonZero),
                     is_cosmetic ? matrix : qv_matrix());
     canvas_->EndPath(!strokes ? PathEnd::Fill : fills ? PathEnd::FillAndStroke : PathEnd::Stroke);

@@ -6,8 +6,19 @@ namespace QV::GDI {
 
 std::optional<SRecord> CDrawingsAhead::ReadNext()
 {
-    enum : std::uint32_t { SetMix = 20, MoveTo = 27, SaveDC = 33, RestoreDC = 34, BeginPath = 59, EndPath = 60 };
-    while (const std::optional<SRecord> record = reader_.ReadNext()) {
+    enum : std::uint32_t {
+        SetMix = 20,
+        MoveTo = 27,
+        SaveDC = 33,
+        RestoreDC = 34,
+        BeginPath = 59,
+        EndPath = 60,
+        AbortPath = 68
+    };
+    // Sequences stand close together; damaged files have paths without end.
+    for (int left = 1000; left > 0; --left) {
+        const std::optional<SRecord> record = reader_.ReadNext();
+        if (!record) break;
         switch (record->type) {
         case Record::EndOfFile: return std::nullopt;
         case SetMix:
@@ -19,7 +30,8 @@ std::optional<SRecord> CDrawingsAhead::ReadNext()
             if (!saved_mixes_.empty()) saved_mixes_.pop_back();
             break;
         case BeginPath:
-        case EndPath: is_in_path_ = record->type == BeginPath; break;
+        case EndPath:
+        case AbortPath: is_in_path_ = record->type == BeginPath; break;
         case MoveTo:
         case Record::Comment: break;
         default:

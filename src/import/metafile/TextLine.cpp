@@ -4,6 +4,7 @@
 #include "fonts/SymbolCharacters.h"
 #include "fonts/matching/SharedFace.h"
 #include "fonts/objects/ShapedText.h"
+#include "fonts/programs/TrueTypeFont.h"
 #include "pdf/core/document/MetafileFlags.h"
 #include "pdf/core/text/FontRequest.h"
 #include "platform/App.h"
@@ -163,8 +164,12 @@ CTextLine CTextLine::FromGlyphs(CImport& import, const CTextFace& face, std::u16
         const ISmartPtr<PDF::IFontEx> font =
             face.loaded ? face.loaded : import.GetDocument().CreateFont({face.wanted, true});
         if (!font) return line;
-        line.parts_.push_back(
-            MapGlyphs(font, font->GetFontProgram(PDF::Substitutes::Allowed), glyphs, &face.GetCharacters()));
+        // Subsets in spool files have numbers of their own.
+        std::vector<std::uint16_t> numbers(glyphs.begin(), glyphs.end());
+        const ISmartPtr<IFontFile> spooled = PDF::CLoadedFonts::FindProgram(import.GetDocument(), face.wanted);
+        if (const auto* program = dynamic_cast<const CTrueTypeFont*>(spooled.Get())) program->RemapGlyphs(numbers);
+        line.parts_.push_back(MapGlyphs(font, font->GetFontProgram(PDF::Substitutes::Allowed),
+                                        std::u16string(numbers.begin(), numbers.end()), &face.GetCharacters()));
         import.UseFont(font);
         return line;
     }
