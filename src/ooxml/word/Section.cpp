@@ -14,7 +14,8 @@ std::vector<SColumn> CTextColumns::GetColumns(double total_width) const
     for (const SColumn& column : columns) {
         if (x >= total_width) break;
         // Without any width they would hold nothing, however many pages there are.
-        if (column.width >= 1) shown.push_back({std::min(column.width, total_width - x), column.space});
+        const double width = std::min(column.width, total_width - x);
+        if (width >= 1) shown.push_back({width, column.space});
         x += std::max(column.width, 0.) + column.space;
     }
     if (!shown.empty()) return shown;

@@ -109,6 +109,13 @@ TEST(WordLayouter, ColumnsFillOneAfterTheOther)
     EXPECT_EQ(broken.Join(), u"a|b|");
     EXPECT_EQ(broken.Join(1), u"c|");
     EXPECT_NEAR(broken.GetTexts().at(1).place.x, 315, 0.01);
+
+    // The first column leaves the second one next to nothing, which holds no text.
+    const CPages wide(Tools::MakeWordFile(Tools::MakeParagraph("a") + column_break + Tools::MakeParagraph("b") +
+                                          "<w:sectPr><w:cols w:equalWidth=\"0\"><w:col w:w=\"9000\" "
+                                          "w:space=\"359\"/><w:col w:w=\"9000\"/></w:cols></w:sectPr>"));
+    ASSERT_EQ(wide.GetCount(), 2u);
+    EXPECT_NEAR(wide.GetTexts(1).at(0).place.x, 72, 0.01);
 }
 
 TEST(WordLayouter, TabsLeadToTheirStops)
