@@ -4,6 +4,7 @@
 #include "ooxml/layout/RenderTable.h"
 
 #include <algorithm>
+#include <numeric>
 
 namespace QV::OOXML {
 
@@ -19,6 +20,55 @@ static std::vector<double> MakeEdges(const std::vector<double>& grid, double wid
     const double share = unknown ? std::max(width - known, 0.0) / double(unknown) : 0;
     std::vector<double> edges{0};
     for (const double column : grid) edges.push_back(edges.back() + (column > 0 ? column : share));
+    return edges;
+}
+
+/// 0 when nothing is said. Percents are those of `whole`.
+static double GetPoints(const std::optional<Word::CTableWidth>& width, double whole)
+{
+    if (!width) return 0;
+    double points = 0;
+    if (width->type == Word::WidthType::Dxa) points = width->value / 20;
+    if (width->type == Word::WidthType::Pct) points = width->value / (width->has_sign ? 100 : 5000) * whole;
+    return std::clamp(points, 0.0, Limits::PageSide);
+}
+
+/// As wide as the cells say that fill one column alone; 0 where none does.
+static std::vector<double> GetCellWidths(const Word::CTable& table, double width)
+{
+    std::vector<double> columns(table.grid.size());
+    for (const Word::CRow& row : table.rows) {
+        std::size_t column = row.GetGridBefore();
+        for (const Word::CCell& cell : row.cells) {
+            if (cell.properties && cell.GetSpan() == 1)
+                columns[column] = std::max(columns[column], GetPoints(cell.properties->width, width));
+            column += cell.GetSpan();
+        }
+    }
+    return columns;
+}
+
+/// Some programs write any small numbers into the grid, and leave the true widths to the table and its cells. `width`:
+/// of the room for the table.
+static std::vector<double> FindEdges(const Word::CTable& table, const Word::CTableProperties& properties, double width)
+{
+    // Columns like these hold no letter between their margins.
+    constexpr double least = 10;
+    const auto sum = [](const std::vector<double>& columns) {
+        return std::accumulate(columns.begin(), columns.end(), 0.0);
+    };
+    const double said = GetPoints(properties.width, width);
+    const bool is_stand_in = sum(table.grid) > 0 && std::ranges::max(table.grid) < least;
+    if (!is_stand_in && sum(table.grid) >= said * 0.75) return MakeEdges(table.grid, width);
+
+    std::vector<double> columns = GetCellWidths(table, said > 0 ? said : width);
+    const double unknown = double(std::ranges::count(columns, 0.0));
+    const double whole = said > 0 ? said : unknown ? width : sum(columns);
+    // Where some cells leave no room for the others, all columns share it as the grid has them.
+    if (unknown && sum(columns) + unknown * least > whole) columns = table.grid;
+    std::vector<double> edges = MakeEdges(columns, whole);
+    const double share = edges.back() > 0 ? whole / edges.back() : 1;
+    for (double& edge : edges) edge *= share;
     return edges;
 }
 
@@ -41,7 +91,8 @@ static std::size_t CountShownColumns(const Word::CTable& table)
 
 static CTableFrame MakeFrame(const Word::CTable& table, double width, double room, const SLayoutContext& context)
 {
-    CTableFrame frame{context.resolver.ResolveTableProperties(table.properties), MakeEdges(table.grid, width)};
+    CTableFrame frame{context.resolver.ResolveTableProperties(table.properties), {}};
+    frame.edges = FindEdges(table, frame.properties, width);
     double indent = frame.properties.indentation.value_or(0);
     const double shown = frame.edges[std::min(CountShownColumns(table), frame.edges.size() - 1)];
     if (shown + indent <= width + room || shown <= 0) return frame;

@@ -16,6 +16,8 @@ enum class WidthType { Auto = 0, Dxa = 1, Nil = 2, Pct = 3 };
 struct CTableWidth {
     double value = 0;
     WidthType type = WidthType::Auto;
+    /// With a sign for percent: the value counts them, not fiftieths.
+    bool has_sign = false;
 };
 
 struct CTableProperties {

@@ -23,8 +23,9 @@ double GetLength(const XML::Node& element, std::u16string_view attribute = u"w")
 
 CTableWidth GetWidth(const XML::Node& element)
 {
-    return {GetDoubleAttribute(&element, u"w").value_or(0),
-            GetWord(element, u"type", width_types, WidthType::Auto).value_or(WidthType::Auto)};
+    return {.value = GetDoubleAttribute(&element, u"w").value_or(0),
+            .type = GetWord(element, u"type", width_types, WidthType::Auto).value_or(WidthType::Auto),
+            .has_sign = GetAttribute(&element, u"w").value_or(u"").ends_with(u'%')};
 }
 
 TableAlignment GetAlignment(const XML::Node& element)

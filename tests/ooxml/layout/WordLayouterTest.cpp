@@ -346,6 +346,30 @@ TEST(WordLayouter, WideTablesKeepTheirWordsOnThePage)
     EXPECT_NEAR(get_second(table("4000", table("4000", word, word), word)), 72 + 100, 0.01);
 }
 
+TEST(WordLayouter, TablesAreAsWideAsTheySayWhateverTheirGridIs)
+{
+    const auto get_second = [](const std::string& table, const std::string& first, const std::string& second) {
+        const auto cell = [](const std::string& width) {
+            return "<w:tc><w:tcPr>" + (width.empty() ? "" : "<w:tcW " + width + "/>") + "</w:tcPr>" +
+                   MakeStyled("", Write("word")) + "</w:tc>";
+        };
+        const auto texts = CPages(Tools::MakeWordFile("<w:tbl><w:tblPr>" + table +
+                                                      "</w:tblPr><w:tblGrid><w:gridCol w:w=\"100\"/><w:gridCol "
+                                                      "w:w=\"100\"/></w:tblGrid><w:tr>" +
+                                                      cell(first) + cell(second) + "</w:tr></w:tbl>"))
+                               .GetTexts();
+        return texts.size() == 2 ? texts[1].place.x - texts[0].place.x : 0;
+    };
+    // The text is 468 points wide.
+    const std::string whole = "<w:tblW w:w=\"100%\" w:type=\"pct\"/>";
+    const std::string half = "<w:tblW w:w=\"2500\" w:type=\"pct\"/>";
+    EXPECT_NEAR(get_second(whole, "", ""), 234, 0.1);
+    EXPECT_NEAR(get_second(whole, "w:w=\"25%\" w:type=\"pct\"", "w:w=\"3750\" w:type=\"pct\""), 117, 0.1);
+    EXPECT_NEAR(get_second(half, "w:w=\"1250\" w:type=\"pct\"", ""), 58.5, 0.1);
+    EXPECT_NEAR(get_second("", "w:w=\"2000\" w:type=\"dxa\"", "w:w=\"1000\" w:type=\"dxa\""), 100, 0.1);
+    EXPECT_NEAR(get_second("", "", ""), 234, 0.1);
+}
+
 TEST(WordLayouter, RowsHigherThanAPageBeginWhereTheyStand)
 {
     std::string lines;
