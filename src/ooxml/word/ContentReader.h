@@ -107,6 +107,8 @@ private:
     std::u16string own_number_;
 };
 
+/// "anchor" or "inline".
+bool IsHiddenDrawing(const XML::Node& object);
 /// "drawing".
 CDrawing ReadDrawing(const XML::Node& element, const CSourcePart& source);
 /// "sectPr".

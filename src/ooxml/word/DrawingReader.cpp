@@ -176,12 +176,20 @@ void ReadWrapping(CDrawing& drawing, const XML::Node& anchor)
 
 } // namespace
 
+bool IsHiddenDrawing(const XML::Node& object)
+{
+    const XML::Node* properties = FindChild(&object, u"docPr", DrawingNamespace);
+    return IsTrueValue(GetAttribute(&object, u"hidden").value_or(u"")) ||
+           IsTrueValue(GetAttribute(properties, u"hidden").value_or(u""));
+}
+
 CDrawing ReadDrawing(const XML::Node& element, const CSourcePart& source)
 {
     CDrawing drawing;
     const auto first = CElements(&element).begin();
     if (first == CElements(&element).end()) return drawing;
     const XML::Node& object = *first;
+    drawing.is_hidden = IsHiddenDrawing(object);
     const XML::Node* extent = FindChild(&object, u"extent", DrawingNamespace);
     drawing.extent = {GetExtent(extent, u"cx"), GetExtent(extent, u"cy")};
     const XML::Node* effects = FindChild(&object, u"effectExtent", DrawingNamespace);
@@ -194,7 +202,6 @@ CDrawing ReadDrawing(const XML::Node& element, const CSourcePart& source)
 
     drawing.is_inline = false;
     drawing.distances = GetDistances(object);
-    drawing.is_hidden = IsTrueValue(GetAttribute(&object, u"hidden").value_or(u""));
     ReadPosition(drawing, object);
     ReadWrapping(drawing, object);
     return drawing;

@@ -61,10 +61,10 @@ std::u16string GetFormChoice(const XML::Node* data)
     return {};
 }
 
-/// Drawings have an attribute of their own for it, older shapes a style like those of web pages.
+/// Drawings have attributes of their own for it, older shapes a style like those of web pages.
 bool IsHiddenShape(const XML::Node& element)
 {
-    if (element.GetLocalName() == u"anchor") return IsTrueValue(GetAttribute(&element, u"hidden").value_or(u""));
+    if (element.GetLocalName() == u"anchor" || element.GetLocalName() == u"inline") return IsHiddenDrawing(element);
     std::u16string style = Ascii::ToLower(std::u16string(GetAttribute(&element, u"style").value_or(u"")));
     std::erase_if(style, [](char16_t unit) { return unit == u' ' || unit == u'\n'; });
     return style.find(u"visibility:hidden") != style.npos;

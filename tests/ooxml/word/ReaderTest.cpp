@@ -114,6 +114,14 @@ TEST_F(WordReader, WordsArriveWhateverWrapsThem)
          "inin|box|next|"},
         {"<w:p>" + MakeRun("<w:pict>" + box + "</w:pict>") + "</w:p>", "|box|"},
         {"<w:p>" + MakeRun("<w:pict><v style=\"top: 0; visibility: hidden\">" + box + "</v></w:pict>") + "</w:p>", "|"},
+        // The mark may stand on either of them.
+        {"<w:p>" +
+             MakeRun("<mc:AlternateContent><mc:Choice Requires=\"wps\"><w:drawing><wp:anchor><wp:docPr hidden=\"1\"/>" +
+                     box + "</wp:anchor></w:drawing></mc:Choice><mc:Fallback><w:pict>" + box +
+                     "</w:pict></mc:Fallback></mc:AlternateContent><w:drawing><wp:inline><wp:docPr hidden=\"true\"/>" +
+                     box + "</wp:inline></w:drawing>") +
+             "</w:p>",
+         "*|"},
         // What only newer programs know has an alternative.
         {"<mc:AlternateContent><mc:Choice Requires=\"x\"><new/></mc:Choice><mc:Fallback>" + MakeParagraph("old") +
              "</mc:Fallback></mc:AlternateContent>",
