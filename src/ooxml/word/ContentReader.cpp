@@ -29,22 +29,21 @@ std::u16string CSourcePart::GetTarget(std::optional<std::u16string_view> id) con
 
 // What wraps others.
 
-/// All alternatives say the same; the first one with something to read counts.
-static bool IsChosen(const XML::Node& alternative)
+/// All alternatives say the same; the first one with something to read counts. Null when there is none.
+static const XML::Node* FindAlternative(const XML::Node& alternatives)
 {
-    for (const XML::Node& other : CElements(alternative.GetParent()))
-        for (const XML::Node& child : CElements(&other))
-            if (XML::NodeMatches(&child, child.GetLocalName(), MainNamespace)) return &other == &alternative;
-    return false;
+    for (const XML::Node& alternative : CElements(&alternatives))
+        for (const XML::Node& child : CElements(&alternative))
+            if (XML::NodeMatches(&child, child.GetLocalName(), MainNamespace)) return &alternative;
+    return nullptr;
 }
 
 static bool IsWrapper(const XML::Node& node)
 {
     constexpr std::u16string_view wrappers[] = {
-        u"sdt", u"sdtContent", u"ins", u"moveTo", u"smartTag", u"customXml", u"bdo", u"dir", u"AlternateContent",
+        u"sdt", u"sdtContent", u"ins", u"moveTo", u"smartTag", u"customXml", u"bdo", u"dir",
     };
     const std::u16string_view name = node.GetLocalName();
-    if (name == u"Choice" || name == u"Fallback") return IsChosen(node);
     return std::find(std::begin(wrappers), std::end(wrappers), name) != std::end(wrappers);
 }
 
@@ -62,9 +61,12 @@ void CContents::CIterator::Settle()
 {
     while (node_) {
         const bool is_element = node_->GetType() == XML::NodeType::Element;
-        if (is_element && !IsWrapper(*node_)) return;
-        if (is_element && node_->GetFirstChild())
-            node_ = node_->GetFirstChild();
+        const bool has_alternatives = is_element && node_->GetLocalName() == u"AlternateContent";
+        if (is_element && !has_alternatives && !IsWrapper(*node_)) return;
+        // The alternatives behind the chosen one come up as elements that nobody reads.
+        const XML::Node* wrapper = has_alternatives ? FindAlternative(*node_) : is_element ? node_ : nullptr;
+        if (wrapper && wrapper->GetFirstChild())
+            node_ = wrapper->GetFirstChild();
         else
             Skip();
     }

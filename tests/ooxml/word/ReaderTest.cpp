@@ -130,6 +130,16 @@ TEST_F(WordReader, WordsArriveWhateverWrapsThem)
     for (const auto& [body, text] : cases) EXPECT_EQ(Read(body), text) << body;
 }
 
+TEST_F(WordReader, AlternativesAreChosenOnce)
+{
+    std::string choices;
+    for (int i = 0; i < 100000; ++i) choices += "<mc:Choice/>";
+    const std::string last = "<mc:Fallback>" + MakeParagraph("a") + MakeParagraph("b") + "</mc:Fallback>";
+    EXPECT_EQ(
+        Read("<mc:AlternateContent>" + choices + last + choices + last + "</mc:AlternateContent>" + MakeParagraph("c")),
+        "a|b|c|");
+}
+
 TEST_F(WordReader, PageNumbersAreMarksAndOtherFieldsKeepTheirResults)
 {
     const auto field = [](const std::string& instruction, const std::string& result) {
