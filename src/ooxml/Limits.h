@@ -12,6 +12,10 @@ constexpr std::int32_t GridColumns = 1000;
 constexpr std::int32_t TextColumns = 45;
 /// Points of one side of a page: what PDF allows.
 constexpr double PageSide = 14400;
+/// Of a list. No program makes more.
+constexpr std::size_t ListLevels = 9;
+/// Of a paragraph, with those of its styles.
+constexpr std::size_t TabStops = 200;
 /// Fields of a text in the instructions or results of others.
 constexpr std::size_t NestedFields = 100;
 /// Rectangles that pictures leave for text in one column.

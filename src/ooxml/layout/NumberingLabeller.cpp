@@ -59,7 +59,7 @@ CNumberingLabeller::SList& CNumberingLabeller::GetList(std::int32_t num_id)
     const Word::CNumberingInstance* instance = is_new ? numbering_.FindNumberingInstance(num_id) : nullptr;
     if (!instance || !instance->abstract) return list;
     list.counters = &counters_[instance->abstract];
-    for (const Word::CLevel& level : instance->abstract->levels) {
+    for (const Word::CLevel& level : instance->abstract->GetLevels()) {
         const Word::CLevel* changes = instance->FindLevelOverride(level.index);
         list.levels.push_back(MakeLevel(level, changes));
         if (changes && changes->start) list.counters->erase(level.index);

@@ -1,5 +1,6 @@
 #include "ooxml/word/Numbering.h"
 
+#include "ooxml/Limits.h"
 #include "ooxml/word/PropertyReader.h"
 
 #include <algorithm>
@@ -63,7 +64,8 @@ CAbstractNum ReadAbstractNum(const XML::Node& element)
     CAbstractNum numbering;
     numbering.id = GetNumber(element, u"abstractNumId");
     for (const XML::Node& child : CElements(&element)) {
-        if (child.GetLocalName() == u"lvl") numbering.levels.push_back(ReadLevel(child));
+        if (child.GetLocalName() == u"lvl" && numbering.levels.size() < Limits::ListLevels)
+            numbering.levels.push_back(ReadLevel(child));
         if (child.GetLocalName() == u"multiLevelType")
             numbering.type = ParseWord<MultiLevelType>(GetAttribute(&child, u"val").value_or(u""), multi_level_types,
                                                        MultiLevelType::SingleLevel);
@@ -103,7 +105,7 @@ NumberFormat ParseNumberFormat(std::u16string_view text)
 
 const CLevel* CAbstractNum::FindLevel(std::int32_t index) const
 {
-    return FindIndex(levels, index);
+    return FindIndex(GetLevels(), index);
 }
 
 const CLevel* CNumberingInstance::FindLevelOverride(std::int32_t index) const
@@ -126,7 +128,8 @@ CNumbering::CNumbering(const XML::Node* root)
         for (const XML::Node& child : CElements(&element)) {
             if (child.GetLocalName() == u"abstractNumId" && !instance.abstract)
                 instance.abstract = FindAbstractNum(GetNumber(child));
-            if (child.GetLocalName() == u"lvlOverride") instance.overrides.push_back(ReadLevelOverride(child));
+            if (child.GetLocalName() == u"lvlOverride" && instance.overrides.size() < Limits::ListLevels)
+                instance.overrides.push_back(ReadLevelOverride(child));
         }
     }
     SortByNumber(instances_, &CNumberingInstance::num_id);
@@ -148,7 +151,7 @@ void CNumbering::ShareLinkedLevels(const XML::Node& root)
         if (found == defined.end()) continue;
         const CAbstractNum* source = FindAbstractNum(found->second);
         auto* target = const_cast<CAbstractNum*>(FindAbstractNum(GetNumber(element, u"abstractNumId")));
-        if (source && target && target->levels.empty()) target->levels = source->levels;
+        if (source && target && target->levels.empty()) target->linked = source;
     }
 }
 

@@ -45,7 +45,12 @@ enum class MultiLevelType { SingleLevel = 0, Multilevel = 1, HybridMultilevel = 
 struct CAbstractNum {
     std::int32_t id = 0;
     MultiLevelType type = MultiLevelType::SingleLevel;
+    /// Its own.
     std::vector<CLevel> levels;
+    /// The one whose levels hold for this one, too; null for most.
+    const CAbstractNum* linked = nullptr;
+
+    const std::vector<CLevel>& GetLevels() const { return linked ? linked->levels : levels; }
 
     /// Null when there is none.
     const CLevel* FindLevel(std::int32_t index) const;

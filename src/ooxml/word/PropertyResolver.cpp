@@ -2,6 +2,8 @@
 
 #include "base/Guards.h"
 
+#include <algorithm>
+
 namespace QV::OOXML::Word {
 
 CPropertyResolver::CPropertyResolver(const IStyles& styles, const CNumbering& numbering)
@@ -22,18 +24,32 @@ const T& CPropertyResolver::GetStyleProperties(Cache<T>& cache, std::u16string_v
                                                const T* (*get)(const CStyle&)) const
 {
     if (const auto known = cache.find(id); known != cache.end()) return known->second;
-    // Styles may go on from each other in a circle.
+    // Up to one that is known, so that long chains are gone through once.
+    T properties;
     CVisitedSet<const CStyle*> met;
     std::vector<const CStyle*> chain;
-    for (const CStyle* style = styles_.FindStyle(id); style && met.Enter(style);
-         style = style->based_on.empty() ? nullptr : styles_.FindStyle(style->based_on))
+    const CStyle* style = styles_.FindStyle(id);
+    while (style && met.Enter(style)) {
+        if (const auto known = cache.find(style->id); known != cache.end()) {
+            properties = known->second;
+            style = nullptr;
+            break;
+        }
         chain.push_back(style);
-    T& properties = cache[std::u16string(id)];
-    while (!chain.empty()) {
-        if (const T* layer = get(*chain.back())) MergeFrom(properties, *layer);
-        chain.pop_back();
+        style = style->based_on.empty() ? nullptr : styles_.FindStyle(style->based_on);
     }
-    return properties;
+    std::reverse(chain.begin(), chain.end());
+    const auto add = [&](const CStyle& next) {
+        if (const T* layer = get(next)) MergeFrom(properties, *layer);
+    };
+    // Styles may go on from each other in a circle. Then each has what all others say.
+    if (style)
+        for (auto next = chain.begin(); next == chain.begin() || next[-1] != style; ++next) add(**next);
+    for (const CStyle* next : chain) {
+        add(*next);
+        cache.emplace(next->id, properties);
+    }
+    return cache[std::u16string(id)];
 }
 
 const CParagraphProperties& CPropertyResolver::GetParagraphStyle(std::u16string_view id)

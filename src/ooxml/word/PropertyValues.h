@@ -205,12 +205,13 @@ public:
     const std::vector<CTabStop>& GetStops() const { return stops_; }
     void Add(const CTabStop& stop);
     /// No stop here, whatever the layers below say.
-    void AddCleared(std::int32_t position) { cleared_.push_back(position); }
+    void AddCleared(std::int32_t position);
     /// All stops of both stay, but for those that `layer` clears.
     void MergeFrom(const CTabs& layer);
 
 private:
     std::vector<CTabStop> stops_;
+    /// By position, too.
     std::vector<std::int32_t> cleared_;
 };
 

@@ -173,3 +173,53 @@ TEST(WordProperties, ListsAreFoundThroughStylesAndLinks)
     EXPECT_EQ(resolver.GetNumberingLevel(CNumberingProperties{3, 5})->format, NumberFormat::Decimal);
     EXPECT_EQ(resolver.GetNumberingLevel(CNumberingProperties{3, 7}), nullptr);
 }
+
+TEST(WordProperties, HugeListsOfLevelsAndStopsCostLittle)
+{
+    std::string levels, links, stops, cleared;
+    for (int i = 0; i < 20000; ++i) {
+        const std::string number = std::to_string(i);
+        levels += MakeLevel(i, "");
+        links += "<w:abstractNum w:abstractNumId=\"" + number + "\"><w:numStyleLink w:val=\"L\"/></w:abstractNum>";
+        stops = "<w:tab w:pos=\"" + number + "\"/>" + stops;
+        cleared += "<w:tab w:val=\"clear\" w:pos=\"" + number + "\"/>";
+    }
+    const CNumbering numbering(Parse("numbering", links +
+                                                      "<w:abstractNum w:abstractNumId=\"-1\"><w:styleLink "
+                                                      "w:val=\"L\"/>" +
+                                                      levels + "</w:abstractNum>")
+                                   ->GetRoot());
+    EXPECT_TRUE(numbering.FindAbstractNum(19999)->FindLevel(8));
+    EXPECT_FALSE(numbering.FindAbstractNum(19999)->FindLevel(9));
+    CTabs tabs = ReadParagraph("<w:tabs>" + stops + "</w:tabs>").tabs;
+    EXPECT_LE(tabs.GetStops().size(), 1000u);
+    for (int i = 0; i < 1000; ++i) tabs.MergeFrom(ReadParagraph("<w:tabs><w:tab w:pos=\"5\"/></w:tabs>").tabs);
+    EXPECT_LE(tabs.GetStops().size(), 1000u);
+    tabs.MergeFrom(ReadParagraph("<w:tabs>" + cleared + "</w:tabs>").tabs);
+    EXPECT_TRUE(std::ranges::none_of(tabs.GetStops(), [](const CTabStop& stop) { return stop.position == 5; }));
+}
+
+TEST(WordProperties, LongChainsOfStylesAreFollowedOnce)
+{
+    constexpr int count = 5000;
+    // In circles each has what all others say, whichever is asked first.
+    std::string chain, circle;
+    for (int i = 0; i < count; ++i) {
+        const std::string attributes = "w:type=\"paragraph\" w:styleId=\"";
+        const std::string base = "<w:basedOn w:val=\"", level = std::to_string(i);
+        const std::string properties = i ? "" : "<w:pPr><w:pageBreakBefore/></w:pPr>";
+        chain += MakeStyle(attributes + "s" + level + "\"", base + "s" + std::to_string(i - 1) + "\"/>" + properties);
+        circle += MakeStyle(attributes + "c" + level + "\"",
+                            base + "c" + std::to_string((i + 1) % count) + "\"/>" + properties);
+    }
+    const CStyles styles(Parse("styles", chain + circle)->GetRoot());
+    const CNumbering numbering(nullptr);
+    CPropertyResolver resolver(styles, numbering);
+    for (int i = count; i-- > 0;)
+        for (const char16_t kind : {u's', u'c'}) {
+            CParagraphProperties direct;
+            const std::string number = std::to_string(i);
+            direct.style = kind + std::u16string(number.begin(), number.end());
+            ASSERT_TRUE(resolver.ResolveParagraphProperties(direct).page_break_before) << i;
+        }
+}
