@@ -66,10 +66,11 @@ static bool SharesWidth(const qv_rect& a, const qv_rect& b)
     return a.x < b.GetMaxX() && b.x < a.GetMaxX();
 }
 
-void CBodyFlow::BeginPage(const SPageFrames& frames)
+void CBodyFlow::BeginPage(const SPageFrames& frames, const std::vector<qv_rect>& taken)
 {
     frames_ = frames;
     obstacles_.clear();
+    for (const qv_rect& rect : taken) obstacles_.push_back({rect, rect, 0});
     columns_.clear();
     returns_ = 0;
 }
@@ -95,6 +96,12 @@ std::vector<CContent> CBodyFlow::TakeColumns()
     for (SColumn& column : columns_) contents.push_back(std::move(column.content));
     columns_.clear();
     return contents;
+}
+
+bool CBodyFlow::IsStuck() const
+{
+    return HasPending() &&
+           std::ranges::all_of(columns_, [](const SColumn& column) { return column.content.IsEmpty(); });
 }
 
 void CBodyFlow::BeginCell(double width)

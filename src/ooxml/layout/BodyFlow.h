@@ -21,6 +21,8 @@ struct CContent {
         qv_point place;
     };
 
+    bool IsEmpty() const { return objects.empty() && drawings.empty() && bookmarks.empty(); }
+
     std::vector<RenderObjectPtr> objects;
     std::vector<SDrawing> drawings;
     /// Of paragraphs that take no room.
@@ -48,8 +50,8 @@ public:
     /// The context must outlive it.
     explicit CBodyFlow(SLayoutContext& context) : context_(context) {}
 
-    /// Pictures stand in these frames.
-    void BeginPage(const SPageFrames& frames);
+    /// Pictures stand in these frames. `taken`: where header and footer leave no room for text.
+    void BeginPage(const SPageFrames& frames, const std::vector<qv_rect>& taken = {});
     /// `keeps_space`: the space before the first paragraph counts, as at the start of a section.
     /// Pictures of columns that `FlowResult::EarlierColumn` took back are in this one.
     void BeginColumn(const qv_rect& column, bool keeps_space);
@@ -58,6 +60,8 @@ public:
     /// Of this page, without the one that is being filled.
     std::size_t GetColumnCount() const { return columns_.size(); }
     std::vector<CContent> TakeColumns();
+    /// Nothing found room on the page, though something waits.
+    bool IsStuck() const;
     /// In place of all these: there is always room further down, and everything has to stand here.
     void BeginCell(double width);
     CContent TakeContent() { return std::exchange(content_, {}); }

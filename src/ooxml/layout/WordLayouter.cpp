@@ -65,47 +65,83 @@ void CWordLayouter::AddPage()
     Word::CPageSetup setup(reader_.GetCurrentSection(), reader_.GetSettings());
     const qv_size size = setup.GetPageSize();
     const ISmartPtr<CRichContent> content = pages_.AddPage(size.width, size.height, true);
-    SPage page{context_.numbers, {{0, 0, size}, setup.GetBodyRect(), number % 2 == 0}, {}};
+    SPage page{context_.numbers, {{0, 0, size}, setup.GetBodyRect(), number % 2 == 0}, {}, {}};
 
     const Word::CHdrFtr* header = reader_.GetHeader(index, number);
     const Word::CHdrFtr* footer = reader_.GetFooter(index, number);
-    // The text keeps a quarter of the page; what is beyond that is cut.
+    // The text keeps a quarter of the page, or less where its own margins say so; what is beyond that is cut.
     const double most = size.height * 3 / 8;
-    const double footer_edge = size.height - setup.GetFooterRect().GetMaxY();
-    setup.SetHeaderExtent(MeasureMargin(page, header, setup.GetHeaderRect().width, most - setup.GetHeaderRect().y));
-    setup.SetFooterExtent(MeasureMargin(page, footer, setup.GetFooterRect().width, most - footer_edge));
-    AddMargin(page, *content, header, setup.GetHeaderRect());
-    AddMargin(page, *content, footer, setup.GetFooterRect());
+    const qv_rect body = page.frames.body;
+    const double most_header = std::max(most, body.y) - setup.GetHeaderRect().y;
+    const double most_footer = setup.GetFooterRect().GetMaxY() - std::min(size.height - most, body.GetMaxY());
+    setup.SetHeaderExtent(MeasureMargin(page, header, setup.GetHeaderRect().width, most_header));
+    setup.SetFooterExtent(MeasureMargin(page, footer, setup.GetFooterRect().width, most_footer));
     page.frames.body = setup.GetBodyRect();
-    FillColumns(page, *content);
+    // Pictures and numbers of pages may need more room than was measured.
+    const auto extend = [](qv_rect rect, double height) {
+        rect.height = std::max(height, 1.0);
+        return rect;
+    };
+    AddMargin(page, *content, header, extend(setup.GetHeaderRect(), most_header));
+    AddMargin(page, *content, footer, extend(setup.GetFooterRect(), most_footer));
+    FillPage(page, *content);
     late_.push_back(std::move(page));
+}
+
+/// Without those that would take most of the text's place: they are meant as its ground.
+static void AddTaken(const CContent& margin, const SPageFrames& frames, std::vector<qv_rect>& taken)
+{
+    double free = frames.body.GetArea() / 2;
+    for (const qv_rect& rect : taken) free -= rect.GetArea();
+    for (const auto& [drawing, place] : margin.drawings) {
+        std::optional<qv_rect> band = GetWrapExclusion(*drawing, place, frames.page.GetMaxX());
+        if (!band || !band->Intersects(frames.body)) continue;
+        band->Intersect(frames.body);
+        if (band->GetArea() > free) continue;
+        free -= band->GetArea();
+        taken.push_back(*band);
+    }
 }
 
 void CWordLayouter::AddMargin(SPage& page, CRichContent& content, const Word::CHdrFtr* source, const qv_rect& rect)
 {
-    if (source) page.areas.push_back({&content.GetCollection().Append<CRichGroup>().GetChildList(), source, rect, {}});
+    if (!source) return;
+    SArea area{&content.GetCollection().Append<CRichGroup>().GetChildList(), source, rect, {}};
+    LayoutMargin(page, area);
+    AddTaken(area.content, page.frames, page.taken);
+    AddArea(page, std::move(area));
 }
 
-CContent CWordLayouter::LayoutMargin(const SPage& page, const Word::CHdrFtr& source, const qv_rect& rect)
+void CWordLayouter::AddArea(SPage& page, SArea area)
+{
+    if (!area.needs_count) return Paint(area, pages_.GetPageCount() - 1, page.numbers);
+    // Its lines are made anew, with other numbers.
+    if (area.source) area.content = {};
+    page.areas.push_back(std::move(area));
+}
+
+void CWordLayouter::LayoutMargin(const SPage& page, SArea& area)
 {
     // Its lists have nothing to do with those of the text, and begin anew on each page.
     CNumberingLabeller labeller(reader_.GetNumbering());
     SLayoutContext context{resolver_, fonts_, labeller, page.numbers};
     CBodyFlow flow(context);
     flow.BeginPage(page.frames);
-    flow.BeginColumn(rect, false);
-    for (const Word::CEntity& entity : source.content) flow.PlacePastBreaks(entity);
-    // Pictures and numbers of pages may need more room than was measured. Then words go on below rather than get lost.
-    if (flow.HasPending() && rect.height < Limits::PageSide)
-        return LayoutMargin(page, source, {rect.x, rect.y, rect.width, Limits::PageSide});
-    return flow.TakeContent();
+    flow.BeginColumn(area.rect, false);
+    for (const Word::CEntity& entity : area.source->content) flow.PlacePastBreaks(entity);
+    area.content = flow.TakeContent();
+    area.needs_count = context.numbers.needs_count;
 }
 
 double CWordLayouter::MeasureMargin(const SPage& page, const Word::CHdrFtr* source, double width, double most)
 {
     if (!source) return 0;
     const auto [height, is_new] = heights_.try_emplace({source->part, width});
-    if (is_new) height->second = LayoutMargin(page, *source, {0, 0, width, std::max(most, 1.0)}).GetBottom();
+    if (is_new) {
+        SArea area{nullptr, source, {0, 0, width, std::max(most, 1.0)}, {}};
+        LayoutMargin(page, area);
+        height->second = area.content.GetBottom();
+    }
     return std::min(height->second, std::max(most, 0.0));
 }
 
@@ -120,10 +156,23 @@ static std::vector<qv_rect> GetColumnRects(const Word::CSection& section, const 
     return columns;
 }
 
-void CWordLayouter::FillColumns(SPage& page, CRichContent& content)
+void CWordLayouter::FillPage(SPage& page, CRichContent& content)
+{
+    FillColumns(page, page.taken);
+    // A word or a table that is too wide to stand beside them would find no better page.
+    if (!page.taken.empty() && flow_.IsStuck()) FillColumns(page, {});
+    for (CContent& column : flow_.TakeColumns())
+        AddArea(page, {&content.GetCollection().Append<CRichGroup>().GetChildList(),
+                       nullptr,
+                       {},
+                       std::move(column),
+                       context_.numbers.needs_count});
+}
+
+void CWordLayouter::FillColumns(const SPage& page, const std::vector<qv_rect>& taken)
 {
     const std::vector<qv_rect> columns = GetColumnRects(reader_.GetCurrentSection(), page.frames.body);
-    flow_.BeginPage(page.frames);
+    flow_.BeginPage(page.frames, taken);
     FlowResult result = FlowResult::NewColumn;
     while (result == FlowResult::NewColumn && flow_.GetColumnCount() < columns.size()) {
         do {
@@ -131,13 +180,6 @@ void CWordLayouter::FillColumns(SPage& page, CRichContent& content)
             result = FillColumn();
         } while (result == FlowResult::EarlierColumn);
         flow_.EndColumn();
-    }
-    for (CContent& column : flow_.TakeColumns()) {
-        SArea area{&content.GetCollection().Append<CRichGroup>().GetChildList(), nullptr, {}, std::move(column)};
-        if (context_.numbers.needs_count)
-            page.areas.push_back(std::move(area));
-        else
-            Paint(area, pages_.GetPageCount() - 1, context_.numbers);
     }
 }
 
@@ -165,7 +207,7 @@ void CWordLayouter::PaintLatePages()
         SPage& page = late_[index];
         page.numbers.count = pages_.GetPageCount();
         for (SArea& area : page.areas) {
-            if (area.source) area.content = LayoutMargin(page, *area.source, area.rect);
+            if (area.source) LayoutMargin(page, area);
             Paint(area, index, page.numbers);
             area.content = {};
         }

@@ -6,8 +6,8 @@
 
 namespace QV::OOXML {
 
-/// For one document. Headers and footers are measured before the text of their page, and painted when all pages are
-/// there: only then is their number known.
+/// For one document. Headers and footers are laid out before the text of their page, which stands beside their
+/// pictures. What shows the number of pages is painted when all are there.
 class CWordLayouter {
 public:
     CWordLayouter(CWordProcessing& document, CRCDocProvider& pages);
@@ -20,20 +20,29 @@ private:
     struct SArea {
         Content::CRichCollection* target = nullptr;
         const Word::CHdrFtr* source = nullptr;
+        /// Of the margin; what is beyond its height is cut.
         qv_rect rect;
         CContent content;
+        /// It shows the number of pages.
+        bool needs_count = false;
     };
     struct SPage {
         SPageNumbers numbers;
         SPageFrames frames;
+        /// That can't be painted yet.
         std::vector<SArea> areas;
+        /// Where pictures of header and footer leave no room for the text.
+        std::vector<qv_rect> taken;
     };
 
     void AddPage();
     void AddMargin(SPage& page, Content::CRichContent& content, const Word::CHdrFtr* source, const qv_rect& rect);
+    /// Paints it, as soon as that can be.
+    void AddArea(SPage& page, SArea area);
     double MeasureMargin(const SPage& page, const Word::CHdrFtr* source, double width, double most);
-    CContent LayoutMargin(const SPage& page, const Word::CHdrFtr& source, const qv_rect& rect);
-    void FillColumns(SPage& page, Content::CRichContent& content);
+    void LayoutMargin(const SPage& page, SArea& area);
+    void FillPage(SPage& page, Content::CRichContent& content);
+    void FillColumns(const SPage& page, const std::vector<qv_rect>& taken);
     FlowResult FillColumn();
     void BeginPageNumber();
     void PaintLatePages();
