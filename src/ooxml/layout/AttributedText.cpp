@@ -10,6 +10,9 @@ namespace QV::OOXML {
 
 using namespace Word;
 
+/// Nobody links to where the file was edited last.
+constexpr std::u16string_view LastEditBookmark = u"_GoBack";
+
 std::u16string GetPageNumberText(const CPageNumber& number, const SPageNumbers& numbers)
 {
     const NumberFormat format = number.format.value_or(number.is_count ? NumberFormat::Decimal : numbers.format);
@@ -41,7 +44,11 @@ CAttributedText::CAttributedText(const CParagraph& paragraph, SLayoutContext& co
         if (!is_hidden || std::holds_alternative<CBookmarkStart>(item.content))
             AddItem(item, attributes, context.numbers);
     }
-    if (!text_.ends_with(u'\n')) {
+    // What is anchored behind the last break stands in a line of its own.
+    const auto is_late = [&](const CTextMark& mark) {
+        return mark.position == GetLength() && mark.bookmark != LastEditBookmark;
+    };
+    if (!text_.ends_with(u'\n') || std::ranges::any_of(marks_, is_late)) {
         const CRunProperties& mark = paragraph.properties->run;
         AddRun({.kind = RunKind::Break,
                 .attributes = make_attributes(resolver.ResolveRunProperties(&mark, *paragraph.properties), nullptr)},

@@ -1,5 +1,6 @@
 #include "ooxml/layout/Attributes.h"
 #include "ooxml/layout/WordPages.h"
+#include "platform/documents/LinkHotSpot.h"
 
 #include <gtest/gtest.h>
 
@@ -346,4 +347,22 @@ TEST(WordLayouter, WhatFitsNowhereStillArrives)
         for (const char16_t unit : tall.Join(page)) count += unit != u'|';
     EXPECT_EQ(tall.GetCount(), 3u);
     EXPECT_EQ(count, 103u);
+}
+
+TEST(WordLayouter, WhatStandsBehindTheLastBreakIsThere)
+{
+    const std::string picture = MakePicture(72, 72, 100, 200);
+    const CPages beside(MakeWordFile(MakeStyled("", Write("a") + "<w:br/>" + picture) + MakeStyled("", Write("b"))));
+    EXPECT_NEAR(beside.GetTexts().at(1).place.x, 172, 0.01);
+
+    const auto leads_there = [](const std::string& name) {
+        const CPages pages(MakeWordFile("<w:p><w:hyperlink w:anchor=\"" + name +
+                                        "\"><w:r><w:t>link</w:t></w:r></w:hyperlink></w:p><w:p><w:r><w:br/></w:r>"
+                                        "<w:bookmarkStart w:name=\"" +
+                                        name + "\"/></w:p>"));
+        return dynamic_cast<const Viewer::CHotSpotLocalLink*>(pages.GetPages().GetPageLinks(0).at(0).Get()) != nullptr;
+    };
+    EXPECT_TRUE(leads_there("there"));
+    // Word processors put this one anywhere, and nobody leads there.
+    EXPECT_FALSE(leads_there("_GoBack"));
 }
