@@ -116,6 +116,7 @@ void CAttributedText::AddLetters(std::u16string_view text, const RunAttributesPt
 void CAttributedText::AddRun(CTextRun run, std::u16string_view text)
 {
     run.start = GetLength();
+    if (run.kind == RunKind::InlineImage) images_.push_back(run.start);
     // Files cut words into runs for reasons that nobody sees; Arabic letters join all the same.
     const bool goes_on = !runs_.empty() && run.kind == RunKind::Letters && runs_.back().kind == RunKind::Letters &&
                          *runs_.back().attributes == *run.attributes;

@@ -59,9 +59,10 @@ public:
     /// The letters as they are drawn, with blanks for all else: positions are the same.
     const Content::CMeasuredText& GetLetters() const { return letters_; }
 
-    /// The next tab or line feed; the length when there is none.
+    /// The next tab, line feed or picture; the length when there is none.
     std::uint32_t FindTab(std::uint32_t position) const { return FindNext(tabs_, position); }
     std::uint32_t FindLineFeed(std::uint32_t position) const { return FindNext(line_feeds_, position); }
+    std::uint32_t FindImage(std::uint32_t position) const { return FindNext(images_, position); }
 
     /// Tabs and line feeds have no width.
     double GetAdvance(std::uint32_t first, std::uint32_t end) const { return starts_[end] - starts_[first]; }
@@ -85,7 +86,7 @@ private:
     bool is_right_to_left_ = false;
     std::vector<CTextRun> runs_;
     std::vector<CTextMark> marks_;
-    std::vector<std::uint32_t> tabs_, line_feeds_;
+    std::vector<std::uint32_t> tabs_, line_feeds_, images_;
     Content::CMeasuredText letters_;
     /// Where each unit begins, and the end, as if all stood in one line.
     std::vector<double> starts_;

@@ -148,7 +148,7 @@ FlowResult CBodyFlow::Place(const Word::CEntity& entity)
                 content_.bookmarks.push_back({bookmark->name, {column.x, column.y + area_.GetUsedHeight()}});
         return FlowResult::Placed;
     } else {
-        item->paragraph = std::make_shared<CParagraphBuilder>(*entity.paragraph, context_);
+        item->paragraph = std::make_shared<CParagraphBuilder>(*entity.paragraph, area_.GetRect().width, context_);
     }
     queue_.push_back(std::move(item));
     return Continue();
@@ -361,7 +361,8 @@ FlowResult CBodyFlow::PlaceTable(const ItemPtr& item)
         if (rows) {
             // Tables may hang out of their column, but not over a picture.
             const double indent = slot.x > column.x ? std::max(item->indent, 0.0) : item->indent;
-            rows->SetPosition({slot.x + indent, top});
+            const double x = slot.x + indent;
+            rows->SetPosition({is_cell_ ? x : std::max(x, frames_.page.x), top});
             content_.objects.push_back(rows);
             entries_.push_back({item, 0});
             BeginBelowLast();

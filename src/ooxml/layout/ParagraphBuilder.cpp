@@ -14,15 +14,15 @@ constexpr double NarrowestRoom = 1;
 /// Between the stops behind the last one of a paragraph.
 constexpr double UsualTabDistance = 36;
 
-CParagraphBuilder::CParagraphBuilder(const Word::CParagraph& paragraph, SLayoutContext& context)
+CParagraphBuilder::CParagraphBuilder(const Word::CParagraph& paragraph, double column_width, SLayoutContext& context)
     : text_(std::make_shared<const CAttributedText>(paragraph, context)),
       breaker_(text_),
       fonts_(context.fonts)
 {
-    MakeLabel(paragraph, context);
+    MakeLabel(paragraph, column_width, context);
 }
 
-void CParagraphBuilder::MakeLabel(const Word::CParagraph& paragraph, SLayoutContext& context)
+void CParagraphBuilder::MakeLabel(const Word::CParagraph& paragraph, double column_width, SLayoutContext& context)
 {
     const auto numbering = context.resolver.ResolveParagraphProperties(*paragraph.properties).numbering;
     if (!numbering) return;
@@ -34,6 +34,14 @@ void CParagraphBuilder::MakeLabel(const Word::CParagraph& paragraph, SLayoutCont
     const auto attributes =
         std::make_shared<const CRunAttributes>(run, context.fonts.SelectRunFont(run), nullptr, text_->GetGround());
     label_ = std::make_shared<const CAttributedText>(label, attributes, GetParagraphAttributes(), context.fonts);
+    if (label_->GetAdvance(0, label_->GetLength()) <= column_width) return;
+    label_ = nullptr;
+    run.vanish = false;
+    Word::CParagraph whole = paragraph;
+    whole.content.insert(whole.content.begin(),
+                         {Word::CPlainText{label}, std::make_shared<const Word::CRunProperties>(run), nullptr});
+    text_ = std::make_shared<const CAttributedText>(whole, context);
+    breaker_ = CLineBreaker(text_);
 }
 
 Word::BreakType CParagraphBuilder::GetLastBreak() const
@@ -141,7 +149,7 @@ CParagraphBuilder::Segments CParagraphBuilder::FillSlots(const std::vector<qv_re
         if (!HasMoreText() || (!line.empty() && GetLastBreak() != Word::BreakType::Line)) break;
         const SRoom room{slot.x - column.x + inset, slot.width - inset};
         if (room.width <= 0) continue;
-        Segments segments = MakeSegment(room, whole_words || !line.empty());
+        Segments segments = MakeSegment(room, FindLineEnd(column.height), whole_words || !line.empty());
         if (segments.empty()) continue;
         Align(segments, room);
         if (line.empty() && is_first_line_ && label_) line.push_back(PlaceLabel(slot.x - column.x));
@@ -152,9 +160,22 @@ CParagraphBuilder::Segments CParagraphBuilder::FillSlots(const std::vector<qv_re
     return line;
 }
 
-CParagraphBuilder::Segments CParagraphBuilder::MakeSegment(const SRoom& room, bool whole_words)
+std::uint32_t CParagraphBuilder::FindLineEnd(double column_height) const
 {
-    const std::uint32_t end = std::min(text_->FindLineFeed(GetPosition()) + 1, text_->GetLength());
+    const std::uint32_t start = GetPosition();
+    const std::uint32_t end = std::min(text_->FindLineFeed(start) + 1, text_->GetLength());
+    for (std::uint32_t image = text_->FindImage(start); image < end; image = text_->FindImage(image + 1)) {
+        if (text_->GetRuns()[text_->FindRun(image)].image->extent.height <= column_height) continue;
+        // Letters beside it would be below the paper.
+        if (image > start) return image;
+        const std::size_t next = text_->GetText().find_first_not_of(u' ', start + 1);
+        return next + 1 >= end ? end : std::uint32_t(next);
+    }
+    return end;
+}
+
+CParagraphBuilder::Segments CParagraphBuilder::MakeSegment(const SRoom& room, std::uint32_t end, bool whole_words)
+{
     if (text_->FindTab(GetPosition()) < end) return MakeTabbedSegment(room, end, whole_words);
     Segments segments;
     if (auto text = breaker_.NextLayout(room.width, end, whole_words)) {

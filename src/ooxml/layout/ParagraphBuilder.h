@@ -8,8 +8,8 @@ namespace QV::OOXML {
 
 class CParagraphBuilder {
 public:
-    /// Takes the paragraph's label from the context.
-    CParagraphBuilder(const Word::CParagraph& paragraph, SLayoutContext& context);
+    /// Takes the paragraph's label from the context. One wider than the column becomes part of the text.
+    CParagraphBuilder(const Word::CParagraph& paragraph, double column_width, SLayoutContext& context);
 
     const ParagraphAttributesPtr& GetParagraphAttributes() const { return text_->GetParagraphAttributes(); }
     const CAttributedText& GetText() const { return *text_; }
@@ -38,7 +38,7 @@ private:
         double GetRight() const { return x + width; }
     };
 
-    void MakeLabel(const Word::CParagraph& paragraph, SLayoutContext& context);
+    void MakeLabel(const Word::CParagraph& paragraph, double column_width, SLayoutContext& context);
     CTextLayout PlaceLabel(double x) const;
     bool HasRoomForIndents(const qv_rect& column) const;
     /// What the indents leave of the column.
@@ -49,7 +49,9 @@ private:
     CTextLine ForceLine(const qv_rect& column);
     /// `bottom`: of the slot with text that ends first.
     Segments FillSlots(const std::vector<qv_rect>& slots, const qv_rect& column, bool whole_words, double& bottom);
-    Segments MakeSegment(const SRoom& room, bool whole_words);
+    /// How far one line may go: to the next break, and pictures higher than the column stand alone.
+    std::uint32_t FindLineEnd(double column_height) const;
+    Segments MakeSegment(const SRoom& room, std::uint32_t end, bool whole_words);
     Segments MakeTabbedSegment(const SRoom& room, std::uint32_t end, bool whole_words);
     /// The text behind a tab, as its stop has it; answers where it ends.
     double AddBehindTab(Segments& segments, double x, double right, std::uint32_t end);

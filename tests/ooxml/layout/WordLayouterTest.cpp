@@ -366,3 +366,41 @@ TEST(WordLayouter, WhatStandsBehindTheLastBreakIsThere)
     // Word processors put this one anywhere, and nobody leads there.
     EXPECT_FALSE(leads_there("_GoBack"));
 }
+
+TEST(WordLayouter, LabelsWiderThanTheirCellStayInIt)
+{
+    COfficeFile file =
+        MakeWordFile("<w:tbl><w:tblGrid><w:gridCol w:w=\"800\"/><w:gridCol w:w=\"3000\"/></w:tblGrid><w:tr><w:tc>" +
+                     MakeStyled("<w:numPr><w:ilvl w:val=\"0\"/><w:numId w:val=\"1\"/></w:numPr>", Write("text")) +
+                     "</w:tc><w:tc>" + MakeStyled("", Write("beside")) + "</w:tc></w:tr></w:tbl>");
+    file.AddRelated("n", "numbering", "numbering.xml",
+                    MakeRoot("w:numbering", "<w:abstractNum w:abstractNumId=\"0\"><w:lvl w:ilvl=\"0\"><w:numFmt "
+                                            "w:val=\"decimal\"/><w:lvlText w:val=\"Requirement %1\"/></w:lvl>"
+                                            "</w:abstractNum><w:num w:numId=\"1\"><w:abstractNumId w:val=\"0\"/>"
+                                            "</w:num>"));
+    const auto texts = CPages(file).GetTexts();
+    std::u16string cell;
+    for (const SText& text : texts) {
+        if (text.text == u"beside") continue;
+        cell += text.text;
+        EXPECT_LT(text.place.x + text.bounds.GetMaxX(), 72 + 40.5);
+    }
+    // A line ends between them.
+    EXPECT_EQ(cell, u"Requirement 1text");
+}
+
+TEST(WordLayouter, NothingIsOffThePaper)
+{
+    const std::string high =
+        "<w:drawing><wp:inline><wp:extent cx=\"1270000\" cy=\"25400000\"/></wp:inline></w:drawing>";
+    const CPages pages(MakeWordFile(MakeStyled("", Write("before") + high + Write("after")) + MakeStyled("", high)));
+    ASSERT_EQ(pages.GetCount(), 4u);
+    EXPECT_EQ(pages.Join(0), u"before|");
+    EXPECT_EQ(pages.Join(2), u"after|");
+    EXPECT_LT(pages.GetTexts(2).at(0).place.y, 100);
+
+    const CPages table(MakeWordFile("<w:tbl><w:tblPr><w:tblInd w:w=\"-4000\" w:type=\"dxa\"/></w:tblPr><w:tblGrid>"
+                                    "<w:gridCol w:w=\"2000\"/></w:tblGrid><w:tr><w:tc>" +
+                                    MakeStyled("", Write("a")) + "</w:tc></w:tr></w:tbl>"));
+    EXPECT_GE(table.GetTexts().at(0).place.x, 0);
+}
