@@ -70,12 +70,12 @@ void CWordLayouter::AddPage()
     const Word::CHdrFtr* header = reader_.GetHeader(index, number);
     const Word::CHdrFtr* footer = reader_.GetFooter(index, number);
     // The text keeps a quarter of the page, or less where its own margins say so; what is beyond that is cut.
-    const double most = size.height * 3 / 8;
-    const qv_rect body = page.frames.body;
-    const double most_header = std::max(most, body.y) - setup.GetHeaderRect().y;
-    const double most_footer = setup.GetFooterRect().GetMaxY() - std::min(size.height - most, body.GetMaxY());
-    setup.SetHeaderExtent(MeasureMargin(page, header, setup.GetHeaderRect().width, most_header));
+    const double footer_end = setup.GetFooterRect().GetMaxY();
+    const double most_footer = footer_end - std::min(size.height * 5 / 8, page.frames.body.GetMaxY());
     setup.SetFooterExtent(MeasureMargin(page, footer, setup.GetFooterRect().width, most_footer));
+    const qv_rect body = setup.GetBodyRect();
+    const double most_header = std::max(body.GetMaxY() - size.height / 4, body.y) - setup.GetHeaderRect().y;
+    setup.SetHeaderExtent(MeasureMargin(page, header, setup.GetHeaderRect().width, most_header));
     page.frames.body = setup.GetBodyRect();
     // Pictures and numbers of pages may need more room than was measured.
     const auto extend = [](qv_rect rect, double height) {
@@ -138,7 +138,7 @@ double CWordLayouter::MeasureMargin(const SPage& page, const Word::CHdrFtr* sour
     if (!source) return 0;
     const auto [height, is_new] = heights_.try_emplace({source->part, width});
     if (is_new) {
-        SArea area{nullptr, source, {0, 0, width, std::max(most, 1.0)}, {}};
+        SArea area{nullptr, source, {0, 0, width, Limits::PageSide}, {}};
         LayoutMargin(page, area);
         height->second = area.content.GetBottom();
     }

@@ -64,3 +64,12 @@ TEST(WordMargins, WhatLeavesNoRoomForTheTextIsCut)
     EXPECT_GT(text, head + 10);
     EXPECT_GT(foot, text + 150);
 }
+
+TEST(WordMargins, HeadersTakeTheRoomThatFootersLeave)
+{
+    const std::string high = "<w:drawing><wp:inline><wp:extent cx=\"1270000\" cy=\"3810000\"/></wp:inline></w:drawing>";
+    const CPages pages = LayoutWithMargins(MakeStyled("", Write("text")),
+                                           Repeat(1, "head") + MakeStyled("", high + Write("a")), "<w:p/>");
+    EXPECT_EQ(pages.Join(), u"head|a|text|");
+    EXPECT_GT(pages.GetTexts().back().place.y, 350);
+}
