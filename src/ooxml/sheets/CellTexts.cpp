@@ -10,7 +10,7 @@ namespace QV::OOXML::Excel {
 
 using namespace Content;
 
-static constexpr double Unlimited = 1e6;
+static constexpr double Unlimited = 1e6, Tolerance = 0.01;
 
 const TextFontPtr& SWorkbook::GetFont(const SFontChoice& face)
 {
@@ -167,6 +167,14 @@ SPlacedText CCellTexts::GetText(const SCell& cell, double width, double room)
     }
     if (whole.runs.IsEmpty()) return result;
     Measure(whole);
+    const bool is_number = cell.type == CellType::Number || cell.type == CellType::Date;
+    // Full cells side by side would read as one number.
+    constexpr double gap = 2, most_gap = 0.1;
+    const double own = width - std::min(gap, width * most_gap);
+    if (is_number && whole.width > own && whole.width <= width * workbook_.digit_excess + Tolerance) {
+        whole.stretch = own / whole.width;
+        whole.width = own;
+    }
     const bool has_breaks = std::ranges::any_of(
         whole.runs.GetList(), [](const TextRunPtr& run) { return run->text.find(u'\n') != run->text.npos; });
     if (has_breaks || (style.wraps && whole.width > width))
@@ -179,7 +187,7 @@ SPlacedText CCellTexts::GetText(const SCell& cell, double width, double room)
 
 STextLine CCellTexts::GetPart(const STextLine& whole, std::uint32_t first, std::uint32_t end)
 {
-    STextLine part{whole.runs.GetPart(first, end), whole.width, whole.ascent, whole.descent, {}};
+    STextLine part{whole.runs.GetPart(first, end), whole.width, whole.ascent, whole.descent, whole.stretch, {}};
     for (const STextLine::SMark& mark : whole.marks) {
         const std::uint32_t from = std::max(mark.first, first), to = std::min(mark.end, end);
         if (from < to) part.marks.push_back({mark.font, from - first, to - first});
@@ -251,7 +259,10 @@ std::u16string CCellTexts::GetDisplayText(const SCell& cell, const CStyle& style
     const auto metrics = workbook_.GetFont(style.font->face)->GetMetrics();
     const STextRoom room{*metrics, style.font->size, width};
     const double value = is_number ? ParseNumber<double>(std::string(text.begin(), text.end())).value_or(0) : 0;
-    if (!format) return is_number ? workbook_.writer.FormatGeneral(value, room) : std::u16string(text);
+    const double number_width = width * workbook_.digit_excess;
+    if (!format)
+        return is_number ? workbook_.writer.FormatGeneral(value, {*metrics, room.size, number_width})
+                         : std::u16string(text);
     try {
         SFormattedText formatted;
         if (is_number)
@@ -267,7 +278,8 @@ std::u16string CCellTexts::GetDisplayText(const SCell& cell, const CStyle& style
         workbook_.letters.Take(formatted.text.size());
         const double needed = GetTextWidth(formatted.text, room.font, room.size);
         const double sign = room.font.GetAdvance(u'#') * room.size;
-        if (is_number && needed > width) return std::u16string(sign > 0 ? std::size_t(width / sign) : 0, u'#');
+        if (is_number && needed > number_width + Tolerance)
+            return std::u16string(sign > 0 ? std::size_t(width / sign) : 0, u'#');
         return FillCell(std::move(formatted), room, needed);
     } catch (const CException&) {
         return std::u16string(text);

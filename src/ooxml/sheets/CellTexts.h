@@ -30,6 +30,8 @@ struct SWorkbook {
     CFormatWriter writer;
     /// Letters on all pages together: one long text may stand in every cell.
     CStepBudget letters;
+    /// Columns count their digits in whole pixels: how many times as wide these may really be, 1 or more.
+    double digit_excess = 1;
     std::map<SFontChoice, Content::TextFontPtr> fonts{};
     std::map<std::pair<const Content::CTextFont*, double>, SNumberWidths> number_widths{};
 
@@ -40,6 +42,8 @@ struct STextLine {
     Content::CTextRuns runs;
     double width = 0;
     double ascent = 0, descent = 0;
+    /// Numbers that just fit are drawn a little narrower, by this factor; `width` is what they take then.
+    double stretch = 1;
     /// Letters of it with a line under or through them.
     struct SMark {
         const CFontDescription* font;

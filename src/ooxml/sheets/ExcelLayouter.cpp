@@ -121,6 +121,7 @@ public:
           book_(std::make_shared<SWorkbookSource>(GetRoot(OpenStyles()), CountsFrom1904()))
     {
         ReadStrings();
+        MeasureDigits();
     }
 
     void Layout()
@@ -171,15 +172,16 @@ private:
             if (item.GetLocalName() == u"si") book_->strings.push_back(ReadRichText(item, book_->styles.GetPalette()));
     }
 
-    /// Of the widest digit, in whole pixels.
-    int GetDigitWidth()
+    void MeasureDigits()
     {
         const CFontDescription& font = book_->styles.GetDefaultFont();
         const auto metrics = book_->workbook.GetFont(font.face)->GetMetrics();
         double widest = 0;
         for (char16_t digit = u'0'; digit <= u'9'; ++digit) widest = std::max(widest, metrics->GetAdvance(digit));
-        constexpr int usual = 7;
-        return widest > 0 ? std::max(int(widest * font.size * 96 / 72), 1) : usual;
+        if (widest <= 0) return;
+        const double pixels = widest * font.size * 96 / 72;
+        digit_width_ = std::max(int(pixels + 0.5), 1);
+        book_->workbook.digit_excess = std::max(pixels / digit_width_, 1.0);
     }
 
     qv_size GetHeadingsSize(std::uint32_t last_row)
@@ -203,7 +205,8 @@ private:
             most_pages_ = Limits::LaidOutPages + size / Limits::BytesPerPage;
             const CStepBudget letters(LeastLetters + (size + strings_size_) * LettersPerByte);
             source = std::make_shared<SSheetSource>(
-                book_, CWorksheetPart(package_.GetPackage(), *part, book_->styles, GetDigitWidth()), letters);
+                book_, CWorksheetPart(package_.GetPackage(), *part, book_->styles, book_->strings, digit_width_),
+                letters);
         });
         if (!source) return true;
         CWorksheetPart& cells = source->cells;
@@ -214,6 +217,7 @@ private:
         fit.GrowRows();
         const std::vector<SSpread> spreads = fit.FindSpreads();
         source->letters = book_->workbook.letters;
+        letters_left_ = CStepBudget(source->letters.GetLeft() - fit.GetDrawnLetters());
         const IExcelImport& options = sheet.GetImportOptions();
         SSheetView view{cells, cells.GetArea(), options.GetGridlines(), {}};
         if (options.GetHeadings()) view.headings = GetHeadingsSize(view.range.last_row);
@@ -263,7 +267,7 @@ private:
     }
 
     /// One stray cell in a corner doesn't give a million empty pages.
-    Pages FindUsedPages(const CWorksheetPart& sheet, const SBands& bands, const std::vector<SSpread>& spreads) const
+    Pages FindUsedPages(const CWorksheetPart& sheet, const SBands& bands, const std::vector<SSpread>& spreads)
     {
         Pages pages;
         const auto add = [&](const PageKey& key) {
@@ -286,8 +290,14 @@ private:
         // One that goes down to the last row shows where it begins, and on the pages of cells.
         constexpr std::uint64_t most_drawn = 100;
         for (const SAnchor& drawing : sheet.GetDrawings()) {
-            const bool is_endless = bands.Count(drawing.range) > most_drawn;
-            const SCellRange& range = drawing.range;
+            const qv_rect rect = sheet.GetRect(drawing);
+            if (rect.width < least_size || rect.height < least_size) continue;
+            // One that ends where a page does shows nothing on the next.
+            const CAxis &columns = sheet.GetColumns(), &rows = sheet.GetRowHeights();
+            constexpr double edge = least_size / 2;
+            const SCellRange range{columns.Find(rect.x + edge), rows.Find(rect.y + edge),
+                                   columns.Find(rect.GetMaxX() - edge), rows.Find(rect.GetMaxY() - edge)};
+            const bool is_endless = bands.Count(range) > most_drawn;
             const SCellRange first{range.first_column, range.first_row, range.first_column, range.first_row};
             bands.ForEach(is_endless ? first : range, add);
         }
@@ -300,7 +310,9 @@ private:
             const PageKey own = bands.Find(spread.cell->column, spread.row->index);
             bands.ForEach(range, [&](const PageKey& key) {
                 const auto page = key == own ? pages.end() : pages.find(key);
-                if (page != pages.end()) page->second.push_back({spread.row, spread.cell});
+                if (page == pages.end()) return;
+                letters_left_.Take(spread.letters);
+                page->second.push_back({spread.row, spread.cell});
             });
         }
         return pages;
@@ -310,9 +322,13 @@ private:
     CRCDocProvider& pages_;
     ICombineProgress* progress_;
     ISmartPtr<OPC::XmlPart> styles_part_;
+    /// Of the widest one in the usual font, in whole pixels.
+    int digit_width_ = 7;
     const std::shared_ptr<SWorkbookSource> book_;
     std::uint64_t strings_size_ = 0;
     std::uint64_t most_pages_ = 0;
+    /// Of the sheet, for texts that show on more pages than that of their cell.
+    CStepBudget letters_left_{0};
 };
 
 } // namespace

@@ -24,6 +24,21 @@ bool CSheetFit::MayNeedMore(const SCell& cell, const CStyle& style, double width
     return double(text.size()) * style.font->size > width || text.find(u'\n') != text.npos;
 }
 
+CSheetFit::SMeasured CSheetFit::MeasureText(const SCell& cell, double width, double room)
+{
+    const auto measure = [&]() -> SMeasured {
+        const std::uint64_t before = workbook_.letters.GetLeft();
+        const qv_rect bounds = texts_.GetText(cell, width, room).GetBounds({0, 0, width, 0});
+        return {bounds, before - workbook_.letters.GetLeft()};
+    };
+    constexpr std::size_t long_text = 100;
+    const CCellString* string = cell.type == CellType::SharedString ? texts_.FindString(cell) : nullptr;
+    if (!string || string->text.size() < long_text) return measure();
+    const std::tuple key(cell.first, cell.style, width, room);
+    const auto found = measured_.find(key);
+    return found != measured_.end() ? found->second : measured_.emplace(key, measure()).first->second;
+}
+
 // Rows
 
 double CSheetFit::GetLineHeight(const CFontDescription& font)
@@ -46,7 +61,7 @@ double CSheetFit::GetNeededHeight(const SRow& row)
         const CStyle& style = workbook_.styles.GetStyle(cell.style);
         // Without wrapping only line feeds and other fonts make a text higher, not its length.
         const bool is_high = MayNeedMore(cell, style, style.wraps ? width : 1e9);
-        height = std::max(height, is_high ? texts_.GetText(cell, width, width).height : GetLineHeight(*style.font));
+        height = std::max(height, is_high ? MeasureText(cell, width, width).bounds.height : GetLineHeight(*style.font));
     }
     return height;
 }
@@ -58,7 +73,7 @@ void CSheetFit::GrowRows()
 
 // Beyond their cells
 
-std::optional<SCellRange> CSheetFit::FindTextRange(const SRow& row, const SCell& cell)
+std::optional<SCellRange> CSheetFit::FindTextRange(const SRow& row, const SCell& cell, std::uint64_t& letters)
 {
     const qv_rect rect = sheet_.GetRect(sheet_.GetRange(row, cell));
     if (!cell.has_value || rect.width < LeastSize || rect.height < LeastSize) return std::nullopt;
@@ -66,7 +81,11 @@ std::optional<SCellRange> CSheetFit::FindTextRange(const SRow& row, const SCell&
     if (!is_merged && !MayNeedMore(cell, workbook_.styles.GetStyle(cell.style), rect.width)) return std::nullopt;
     const qv_rect room = sheet_.GetTextRoom(row, cell);
     if (!is_merged && room.width <= rect.width) return std::nullopt;
-    qv_rect text = texts_.GetText(cell, rect.width, room.width).GetBounds(rect);
+    const SMeasured measured = MeasureText(cell, rect.width, room.width);
+    letters = measured.letters;
+    qv_rect text = measured.bounds;
+    text.x += rect.x;
+    text.y += rect.GetMaxY();
     text.Intersect(room);
     // A hair's breadth is worth no page.
     constexpr double edge = 0.5;
@@ -87,10 +106,14 @@ std::vector<SSpread> CSheetFit::FindSpreads()
         for (const SCell& cell : row.cells) {
             if (cell.is_covered) continue;
             const SCellRange own{cell.column, row.index, cell.column, row.index};
-            const SCellRange text = FindTextRange(row, cell).value_or(own);
+            std::uint64_t letters = 0;
+            const SCellRange text = FindTextRange(row, cell, letters).value_or(own);
+            // Sooner than after seconds of drawing.
+            drawn_letters_ += letters;
+            if (drawn_letters_ > workbook_.letters.GetLeft()) ThrowError(Error::InvalidFormat);
             const SCellRange whole = cell.merged != SCell::NotMerged ? sheet_.GetRange(row, cell) : text;
             if (whole == own) continue;
-            spreads.push_back({&row, &cell, text, whole});
+            spreads.push_back({&row, &cell, text, whole, letters});
             sheet_.Extend(whole.last_column, whole.last_row);
         }
     return spreads;

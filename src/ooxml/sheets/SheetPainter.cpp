@@ -212,11 +212,13 @@ void CSheetPainter::PaintText(const SRow& row, const SCell& cell)
 void CSheetPainter::PaintLine(const STextLine& line, const qv_point& place, const qv_rect* clip)
 {
     auto& text = target_.Append<CRichText>();
-    text.InitMatrix(qv_matrix::Translation(place.x, place.y));
+    text.InitMatrix({line.stretch, 0, 0, 1, place.x, place.y});
     for (const TextRunPtr& run : line.runs.GetList()) text.AppendRun(run);
     CPath* path = clip ? &CPath::Create(page_) : nullptr;
     if (path) {
-        path->AddRectangle({clip->x - place.x, clip->y - place.y, clip->width, clip->height}, false, true);
+        path->AddRectangle(
+            {(clip->x - place.x) / line.stretch, clip->y - place.y, clip->width / line.stretch, clip->height}, false,
+            true);
         path->SetNonZero(true);
         text.SetClip(path);
     }
@@ -283,10 +285,7 @@ void CSheetPainter::PaintDrawings()
 {
     constexpr SHexColor gray{211, 211, 211};
     for (const SAnchor& anchor : view_.sheet.GetDrawings()) {
-        const double x = GetX(anchor.range.first_column) + anchor.first_offset.x;
-        const double y = GetY(anchor.range.first_row) + anchor.first_offset.y;
-        qv_rect rect{x, y, GetX(anchor.range.last_column) + anchor.last_offset.x - x,
-                     GetY(anchor.range.last_row) + anchor.last_offset.y - y};
+        qv_rect rect = Place(view_.sheet.GetRect(anchor));
         rect.Intersect(GetArea());
         if (!rect.IsEmpty()) GetFill(gray).AddRectangle(rect, false, true);
     }

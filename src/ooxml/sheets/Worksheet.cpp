@@ -132,12 +132,13 @@ qv_rect SPageSetup::GetContentBox() const
     return box;
 }
 
-CWorksheetPart::CWorksheetPart(OPC::Package& package, OPC::XmlPart& part, const CStylesPart& styles, int digit_width)
+CWorksheetPart::CWorksheetPart(OPC::Package& package, OPC::XmlPart& part, const CStylesPart& styles,
+                               const std::vector<CCellString>& strings, int digit_width)
 {
     const XML::DocumentPtr document = part.GetXmlDocument();
     const XML::Node* root = document->GetRoot();
     ReadColumns(root, digit_width);
-    ReadRows(root, styles);
+    ReadRows(root, styles, strings);
     ReadMergedRanges(FindChild(root, u"mergeCells"));
     ReadPageSetup(root);
     if (const XML::Node* drawing = FindChild(root, u"drawing"))
@@ -160,6 +161,19 @@ qv_rect CWorksheetPart::GetRect(const SCellRange& range) const
 {
     const double x = columns_.GetStart(range.first_column), y = heights_.GetStart(range.first_row);
     return {x, y, columns_.GetStart(range.last_column + 1) - x, heights_.GetStart(range.last_row + 1) - y};
+}
+
+qv_rect CWorksheetPart::GetRect(const SAnchor& drawing) const
+{
+    // Nothing reaches out of the column or row that it is said to begin or end in, least of all out of a hidden one.
+    const auto place = [](const CAxis& axis, std::uint32_t index, double offset) {
+        return axis.GetStart(index) + std::clamp(offset, 0.0, axis.GetSize(index));
+    };
+    const SCellRange& range = drawing.range;
+    const double x = place(columns_, range.first_column, drawing.first_offset.x);
+    const double y = place(heights_, range.first_row, drawing.first_offset.y);
+    return {x, y, place(columns_, range.last_column, drawing.last_offset.x) - x,
+            place(heights_, range.last_row, drawing.last_offset.y) - y};
 }
 
 qv_rect CWorksheetPart::GetTextRoom(const SRow& row, const SCell& cell) const
@@ -211,7 +225,7 @@ void CWorksheetPart::ReadColumns(const XML::Node* root, int digit_width)
     columns_ = CAxis(widths, usual);
 }
 
-void CWorksheetPart::ReadRows(const XML::Node* root, const CStylesPart& styles)
+void CWorksheetPart::ReadRows(const XML::Node* root, const CStylesPart& styles, const std::vector<CCellString>& strings)
 {
     constexpr double usual_height = 15;
     const double given = GetDoubleAttribute(FindChild(root, u"sheetFormatPr"), u"defaultRowHeight").value_or(0);
@@ -227,7 +241,7 @@ void CWorksheetPart::ReadRows(const XML::Node* root, const CStylesPart& styles)
         const double height = GetDoubleAttribute(&element, u"ht").value_or(0);
         heights[index] = IsSet(element, u"hidden") ? 0 : (height > 0 ? std::min(height, MostHeight) : usual);
         SRow row{index, {}, height <= 0};
-        ReadCells(element, styles, row);
+        ReadCells(element, styles, strings, row);
         rows_.push_back(std::move(row));
     }
     heights_ = CAxis(heights, usual);
@@ -244,7 +258,8 @@ void CWorksheetPart::ReadRows(const XML::Node* root, const CStylesPart& styles)
     rows_.resize(kept);
 }
 
-void CWorksheetPart::ReadCells(const XML::Node& element, const CStylesPart& styles, SRow& row)
+void CWorksheetPart::ReadCells(const XML::Node& element, const CStylesPart& styles,
+                               const std::vector<CCellString>& strings, SRow& row)
 {
     std::uint32_t next = 0;
     bool is_sorted = true;
@@ -255,7 +270,7 @@ void CWorksheetPart::ReadCells(const XML::Node& element, const CStylesPart& styl
         SCell cell{column ? column - 1 : next, std::uint32_t(GetIntAttribute(&child, u"s").value_or(0))};
         if (cell.column >= ColumnCount) continue;
         next = cell.column + 1;
-        ReadValue(child, styles, cell);
+        ReadValue(child, styles, strings, cell);
         const CStyle& style = styles.GetStyle(cell.style);
         if (!cell.has_value && !style.IsVisible()) continue;
         cell.stops_texts = cell.has_value || style.fill;
@@ -273,7 +288,8 @@ void CWorksheetPart::ReadCells(const XML::Node& element, const CStylesPart& styl
     row.cells = std::move(cells);
 }
 
-void CWorksheetPart::ReadValue(const XML::Node& element, const CStylesPart& styles, SCell& cell)
+void CWorksheetPart::ReadValue(const XML::Node& element, const CStylesPart& styles,
+                               const std::vector<CCellString>& strings, SCell& cell)
 {
     cell.type = ReadType(element);
     const XML::Node* string = cell.type == CellType::InlineString ? FindChild(&element, u"is") : nullptr;
@@ -293,6 +309,7 @@ void CWorksheetPart::ReadValue(const XML::Node& element, const CStylesPart& styl
     if (is_number) text.erase(0, std::min(text.find_first_not_of(u" \t\r\n"), text.size()));
     if (cell.type == CellType::SharedString) {
         cell.first = ParseNumber<std::uint32_t>(std::string(text.begin(), text.end())).value_or(0xFFFFFFFF);
+        cell.has_value = cell.first < strings.size() && !strings[cell.first].text.empty();
         return;
     }
     // Some write the text itself there.

@@ -77,8 +77,9 @@ struct SPageSetup {
 /// Read once, in the constructor; the part may go then.
 class CWorksheetPart {
 public:
-    /// `digit_width`: of the workbook's usual font, in pixels, at least 1.
-    CWorksheetPart(OPC::Package& package, OPC::XmlPart& part, const CStylesPart& styles, int digit_width);
+    /// `strings`: those that all sheets share; `digit_width`: of the workbook's usual font, in pixels, at least 1.
+    CWorksheetPart(OPC::Package& package, OPC::XmlPart& part, const CStylesPart& styles,
+                   const std::vector<CCellString>& strings, int digit_width);
 
     /// The last cell or drawing that shows something; A1 in an empty sheet.
     const SCellRange& GetArea() const { return area_; }
@@ -93,6 +94,7 @@ public:
     SCellRange GetRange(const SRow& row, const SCell& cell) const;
     /// In points from the corner of the sheet.
     qv_rect GetRect(const SCellRange& range) const;
+    qv_rect GetRect(const SAnchor& drawing) const;
     /// How far the text of a cell may go: over empty neighbours, too.
     qv_rect GetTextRoom(const SRow& row, const SCell& cell) const;
 
@@ -110,9 +112,11 @@ public:
 
 private:
     void ReadColumns(const XML::Node* root, int digit_width);
-    void ReadRows(const XML::Node* root, const CStylesPart& styles);
-    void ReadCells(const XML::Node& element, const CStylesPart& styles, SRow& row);
-    void ReadValue(const XML::Node& element, const CStylesPart& styles, SCell& cell);
+    void ReadRows(const XML::Node* root, const CStylesPart& styles, const std::vector<CCellString>& strings);
+    void ReadCells(const XML::Node& element, const CStylesPart& styles, const std::vector<CCellString>& strings,
+                   SRow& row);
+    void ReadValue(const XML::Node& element, const CStylesPart& styles, const std::vector<CCellString>& strings,
+                   SCell& cell);
     void ReadMergedRanges(const XML::Node* merged);
     void MarkMerged(std::uint32_t index);
     void ReadDrawings(OPC::Package& package, OPC::XmlPart& part, const XML::Node* drawing);

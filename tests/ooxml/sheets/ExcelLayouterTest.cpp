@@ -11,8 +11,15 @@ namespace {
 const std::string Namespace = " xmlns=\"http://schemas.openxmlformats.org/spreadsheetml/2006/main\""
                               " xmlns:r=\"http://schemas.openxmlformats.org/officeDocument/2006/relationships\"";
 
+struct SShared {
+    /// Those from number 2 on.
+    std::string strings;
+    /// Inside the "styleSheet".
+    std::string styles;
+};
+
 /// A workbook of one sheet, without gridlines and headings.
-ISmartPtr<ISimpleDocument> LayOut(const std::string& content, bool goes_down_first = true)
+ISmartPtr<ISimpleDocument> LayOut(const std::string& content, bool goes_down_first = true, const SShared& shared = {})
 {
     Tools::COfficeFile file("xl/workbook.xml", "spreadsheetml.sheet",
                             "<workbook" + Namespace + "><sheets><sheet name=\"One\" r:id=\"s\"/></sheets></workbook>");
@@ -20,13 +27,17 @@ ISmartPtr<ISimpleDocument> LayOut(const std::string& content, bool goes_down_fir
     file.AddRelated("t", "sharedStrings", "sharedStrings.xml",
                     "<sst" + Namespace +
                         "><si><t>shared_x0041_</t></si>"
-                        "<si><r><t>ri</t></r><r><rPr><b/></rPr><t>ch</t></r><rPh><t>no</t></rPh></si></sst>");
-    const auto corner = [](const std::string& name, const std::string& row) {
-        return "<" + name + "><col>1</col><row>" + row + "</row></" + name + ">";
+                        "<si><r><t>ri</t></r><r><rPr><b/></rPr><t>ch</t></r><rPh><t>no</t></rPh></si>" +
+                        shared.strings + "</sst>");
+    file.AddRelated("y", "styles", "styles.xml", "<styleSheet" + Namespace + ">" + shared.styles + "</styleSheet>");
+    const auto anchor = [](const std::string& first_row, const std::string& last_row) {
+        return "<twoCellAnchor><from><col>1</col><row>" + first_row + "</row></from><to><col>2</col><row>" + last_row +
+               "</row><rowOff>0</rowOff></to></twoCellAnchor>";
     };
-    file.AddPart("xl/drawing.xml",
-                 "<wsDr><twoCellAnchor>" + corner("from", "0") + corner("to", "1048575") + "</twoCellAnchor></wsDr>");
-    file.Relate("xl/sheet1.xml", "long", "drawing", "drawing.xml");
+    file.AddPart("xl/long.xml", "<wsDr>" + anchor("0", "1048575") + "</wsDr>");
+    file.AddPart("xl/short.xml", "<wsDr>" + anchor("0", "56") + anchor("100", "103") + "</wsDr>");
+    file.Relate("xl/sheet1.xml", "long", "drawing", "long.xml");
+    file.Relate("xl/sheet1.xml", "short", "drawing", "short.xml");
     const auto package = file.Open();
     const auto info = package->GetPackageInfo();
     OOXML::IExcelImport& options = dynamic_cast<OOXML::IExcelWorkbook&>(*info).GetWorksheet(0).GetImportOptions();
@@ -122,6 +133,44 @@ TEST(ExcelLayouter, ADrawingDownToTheLastRowGivesOnePage)
     EXPECT_EQ(
         LayOut("<sheetData><row>" + Number("A1", "1") + "</row></sheetData><drawing r:id=\"long\"/>")->GetPageCount(),
         1u);
+}
+
+TEST(ExcelLayouter, PagesOnWhichNothingShowsAreLeftOut)
+{
+    // Pages have 56 rows. One drawing ends with the first of them, the other lies in hidden rows of the second one.
+    std::string rows = "<row r=\"1\">" + Number("A1", "1") + "</row>";
+    for (int row = 101; row <= 104; ++row) rows += "<row r=\"" + std::to_string(row) + "\" hidden=\"1\"/>";
+    rows += "<row r=\"200\">" + Number("A200", "2") + "</row>";
+    EXPECT_EQ(LayOut("<sheetData>" + rows + "</sheetData><drawing r:id=\"short\"/>")->GetPageCount(), 2u);
+    std::string empty;
+    for (int row = 0; row < 100; ++row) empty += "<row><c t=\"s\"><v>2</v></c></row>";
+    EXPECT_EQ(LayOut("<sheetData>" + empty + "</sheetData>", true, {"<si><t/></si>", ""})->GetPageCount(), 1u);
+}
+
+TEST(ExcelLayouter, NumbersShowWholeInColumnsMadeForThem)
+{
+    const auto get_words = [](const std::string& size, const std::string& width) {
+        const std::string styles =
+            "<numFmts><numFmt numFmtId=\"170\" formatCode=\"0\"/></numFmts><fonts><font><sz val=\"" + size +
+            "\"/><name val=\"Liberation Sans\"/></font></fonts>"
+            "<cellXfs><xf fontId=\"0\"/><xf fontId=\"0\" numFmtId=\"170\"/></cellXfs>";
+        return GetWords(*LayOut("<cols><col min=\"1\" max=\"2\" width=\"" + width +
+                                    "\"/></cols><sheetData><row><c><v>1234567890</v></c></row><row>"
+                                    "<c s=\"1\"><v>1234567890</v></c></row></sheetData>",
+                                true, {"", styles}));
+    };
+    // Digits are 7.4 pixels wide in one font, 6.7 in the other; columns count 7 for both.
+    EXPECT_EQ(get_words("10", "10"), "1234567890 1234567890");
+    EXPECT_EQ(get_words("9", "10"), "1234567890 1234567890");
+    EXPECT_NE(get_words("10", "9").find('#'), std::string::npos);
+}
+
+TEST(ExcelLayouter, OneLongTextInAllCellsIsRefusedBeforeItIsDrawn)
+{
+    std::string text, rows;
+    for (int word = 0; word < 5000; ++word) text += "again ";
+    for (int row = 0; row < 5000; ++row) rows += "<row><c t=\"s\"><v>2</v></c></row>";
+    EXPECT_THROW(LayOut("<sheetData>" + rows + "</sheetData>", true, {"<si><t>" + text + "</t></si>", ""}), CException);
 }
 
 TEST(ExcelLayouter, TextsGoOnWhereTheirPageEnds)
