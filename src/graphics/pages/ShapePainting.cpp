@@ -194,13 +194,50 @@ void CContentPainter::FillInsideOutline(const GraphicsState& state, const Drawin
     FillShape(state, inside ? *inside : geometry);
 }
 
+/// The boxes of an outline's lines, from the lowest up.
+static std::vector<qv_rect> GetLineBoxes(const Drawing::PathData& path)
+{
+    std::vector<qv_rect> boxes;
+    boxes.reserve(path.points.size());
+    auto point = path.points.begin();
+    for (const Drawing::Verb verb : path.verbs) {
+        if (verb == Drawing::Verb::Close) continue;
+        if (verb == Drawing::Verb::LineTo) {
+            const qv_pointf &from = point[-1], &to = point[0];
+            boxes.emplace_back(std::min(from.x, to.x), std::min(from.y, to.y), std::fabs(to.x - from.x),
+                               std::fabs(to.y - from.y));
+        }
+        ++point;
+    }
+    std::ranges::sort(boxes, {}, &qv_rect::y);
+    return boxes;
+}
+
+/// Whether an outline is cut out in a moment. Each line that lies beside another one takes a little, each crossing much
+/// more.
+static bool TakeCut(const Drawing::Geometry& covered)
+{
+    if (covered.GetPath().points.size() > Limits::CutOutlinePoints) return false;
+    const std::vector<qv_rect> boxes = GetLineBoxes(covered.GetPath());
+    std::uint64_t neighbours = 0, crossings = 0;
+    bool is_simple = true;
+    for (auto box = boxes.begin(); box != boxes.end() && is_simple; ++box) {
+        const double top = box->GetMaxY(), left = box->x, right = box->GetMaxX();
+        auto other = box + 1;
+        for (; other != boxes.end() && other->y < top; ++other)
+            crossings += other->x < right && left < other->GetMaxX();
+        neighbours += other - box;
+        is_simple = crossings <= Limits::CrossingsOfOutline && neighbours <= Limits::NeighboursOfOutline;
+    }
+    const std::uint64_t steps = neighbours / Limits::NeighboursOfStep;
+    return PDF::Content::CContentWalker::TakeRunningSteps(is_simple ? steps + crossings / Limits::CrossingsOfStep
+                                                                    : steps) &&
+           is_simple;
+}
+
 Drawing::GeometryPtr CutOutline(const Drawing::Geometry& shape, const Drawing::Geometry& covered, double tolerance)
 {
-    const std::size_t points = covered.GetPath().points.size();
-    if (points > Limits::CutOutlinePoints ||
-        !PDF::Content::CContentWalker::TakeRunningSteps(points * points / Limits::SquaredPointsOfStep))
-        return nullptr;
-    return Combine(shape, covered, Drawing::CombineMode::Difference, tolerance);
+    return TakeCut(covered) ? Combine(shape, covered, Drawing::CombineMode::Difference, tolerance) : nullptr;
 }
 
 } // namespace QV::Graphics

@@ -154,11 +154,12 @@ bool PlaceCircles(SShading& shading, SMarkupGradient& gradient)
 CContentToMarkup::PaintKind CContentToMarkup::MakeGradient(IDictionary& shading, const qv_matrix& matrix,
                                                            bool is_pattern, SMarkupPaint& paint, IDictionary* opacity)
 {
-    if (gradient_.shading == &shading && gradient_.matrix == matrix) {
+    if (gradient_.shading == &shading && gradient_.matrix == matrix && gradient_.is_pattern == is_pattern &&
+        gradient_.opacity == opacity) {
         paint.gradient = gradient_.gradient;
         return gradient_.kind;
     }
-    gradient_ = {&shading, matrix, PaintKind::Picture, nullptr};
+    gradient_ = {&shading, matrix, is_pattern, opacity, PaintKind::Picture, nullptr};
     const GraphicsState& state = walker_.GetState();
     IDOMService& service = parts_.GetService();
     const ColorSpacePtr space = state.device_spaces

@@ -127,6 +127,9 @@ private:
     struct SGradient {
         PDF::IDictionary* shading = nullptr;
         qv_matrix matrix;
+        /// As painted areas and as patterns the same shading shows differently.
+        bool is_pattern = false;
+        PDF::IDictionary* opacity = nullptr;
         PaintKind kind = PaintKind::Nothing;
         std::shared_ptr<const SMarkupGradient> gradient;
     };

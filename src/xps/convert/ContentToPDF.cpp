@@ -80,7 +80,7 @@ void CContentToPDF::OnCanvas(SMarkup canvas)
         inner.has_clip = true;
     }
     if (const auto mask = ReadMask(canvas); mask && mask->kind == BrushKind::Solid) {
-        inner.opacity *= mask->opacity * mask->color.alpha;
+        inner.opacity *= mask->opacity * std::min(mask->color.alpha, 1.f);
     } else if (mask) {
         qv_rect bounds = area_;
         bounds.Transform(GetTransform().GetInverse());
@@ -120,7 +120,7 @@ public:
         const SGeometry clip = content.ReadClip(element);
         const std::optional<SBrush> mask = content.ReadMask(element);
         const bool has_soft_mask = mask && mask->kind != BrushKind::Solid;
-        if (mask && !has_soft_mask) opacity *= mask->opacity * mask->color.alpha;
+        if (mask && !has_soft_mask) opacity *= mask->opacity * std::min(mask->color.alpha, 1.f);
         PDF::IDictionary* soft_mask = has_soft_mask ? &content.paints_.MakeMask(*mask, bounds, {}) : nullptr;
         if (!clip && !soft_mask) return;
         graphics_.EndText();

@@ -108,11 +108,11 @@ CBaseBrush* CPaintToObjects::MakeBrush(const SBrush& brush, double opacity, cons
 {
     const auto make = [&]() -> CBaseBrush* {
         switch (brush.kind) {
-        case BrushKind::Solid: opacity *= brush.color.alpha; return &MakeSolid(brush.color);
+        case BrushKind::Solid: opacity *= std::min(brush.color.alpha, 1.f); return &MakeSolid(brush.color);
         case BrushKind::Linear:
         case BrushKind::Radial:
             if (CBaseBrush* gradient = MakeGradient(brush, matrix, bounds)) return gradient;
-            opacity *= brush.stops.back().color.alpha;
+            opacity *= std::min(brush.stops.back().color.alpha, 1.f);
             return &MakeSolid(brush.stops.back().color);
         case BrushKind::Image: return MakeImage(brush, brush.matrix * matrix);
         case BrushKind::Visual: return MakePattern(brush, brush.matrix * matrix);

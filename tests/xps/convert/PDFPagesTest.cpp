@@ -115,6 +115,9 @@ TEST(XPSToPDF, PagesLookTheSame)
         "<Canvas RenderTransform='1,0,0,1,10,0'><Canvas.OpacityMask>" + MakeLinear("") +
             "</Canvas.OpacityMask><Path Data='M0,0 H80 V80 H0 Z' Fill='#000000'><Path.OpacityMask>" +
             MakeVisual("Viewport='0,10,60,30'") + "</Path.OpacityMask></Path></Canvas>",
+        // More than opaque is opaque.
+        "<Canvas Opacity='0.5' OpacityMask='sc#2,0,0,0'><Path Data='M0,0 H80 V80 H0 Z' Fill='#FF0000' "
+        "OpacityMask='sc#2,0,0,0'/></Canvas>",
     };
     for (const std::string& markup : cases) {
         const ISmartPtr<CPackage> package = MakePackage({markup});

@@ -78,6 +78,10 @@ TEST(PDFToXPS, PagesLookTheSame)
          "/Pattern CS/P SCN 8 w 10 10 50 50 re S",
          {"<</PatternType 2/Matrix[1 0 0 2 0 0]/Shading<</ShadingType 2/Extend[true true]/Coords[10 0 60 0]" + Rainbow +
           ">>>>"}},
+        // As a pattern it has a background, painted by itself it has none.
+        {"/Pattern<</P<</PatternType 2/Shading 5 0 R>>>>/Shading<</S 5 0 R>>",
+         "/Pattern cs/P scn 0 0 75 30 re f 0 40 75 30 re W n /S sh",
+         {"<</ShadingType 2/Background[0 1 0]/Coords[20 0 50 0]" + Rainbow + ">>"}},
         // What markup has no words for.
         {pattern,
          fill,
@@ -236,4 +240,18 @@ TEST(PDFToXPS, DrawingsThatShowThemselvesEnd)
                                               resources + ">>",
                                           content)}));
     EXPECT_EQ(Convert(source)->GetPageCount(), 1u);
+}
+
+TEST(PDFToXPS, OutlinesWithManyCrossingsEnd)
+{
+    std::string lines = "/G gs 1 0 0 rg 3 w ";
+    for (int line = 0; line < 3000; ++line)
+        lines +=
+            std::to_string(line * 37 % 75) + (line ? " 0 l " : " 0 m ") + std::to_string(line * 53 % 75) + " 75 l ";
+    std::string content;
+    for (int path = 0; path < 20; ++path) content += lines + "B ";
+    const auto source = Tools::LoadPDF(MakePage("/ExtGState<</G<</CA .5>>>>", content));
+    const auto start = std::chrono::steady_clock::now();
+    EXPECT_EQ(Convert(source)->GetPageCount(), 1u);
+    EXPECT_LT(std::chrono::steady_clock::now() - start, std::chrono::seconds(20));
 }
