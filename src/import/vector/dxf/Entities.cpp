@@ -117,8 +117,12 @@ void CDXFReader::ReadEntities()
         entity.reset();
         const std::string name = groups_.GetText();
         if (name == "ENDSEC") return;
+        has_entities_ = true;
         const auto known = std::ranges::find(Names, name);
-        if (known != std::end(Names)) entity.emplace().kind = EntityKind(known - std::begin(Names));
+        if (known != std::end(Names))
+            entity.emplace().kind = EntityKind(known - std::begin(Names));
+        else
+            unknown_names_.insert(name);
     }
 }
 

@@ -155,7 +155,8 @@ const ISmartPtr<IXOFormEx>& CDXFImporter::Import()
     reader_.Read();
     FinishPolyline();
     for (const EntityKind kind : left_out_) Log::WriteLine(3, "DXF import: left out ", DXF::GetName(kind));
-    if (!box_ && !left_out_.empty()) ThrowError(Error::InvalidFormat);
+    for (const std::string& name : reader_.GetUnknownNames()) Log::WriteLine(3, "DXF import: left out ", name);
+    if (!box_ && reader_.HasEntities()) ThrowError(Error::InvalidFormat);
     constexpr qv_rect a4(0, 0, 595.2755905511812, 841.8897637795276);
     // As thin as plans are drawn, whatever their units mean.
     const double width = box_ ? std::max(box_->width, box_->height) / 1000 : 0;

@@ -4,6 +4,7 @@
 #include "import/vector/dxf/Entities.h"
 
 #include <functional>
+#include <set>
 
 namespace QV::DXF {
 
@@ -21,6 +22,10 @@ public:
     /// As far as they have been read.
     const SHeader& GetHeader() const { return header_; }
     const STables& GetTables() const { return tables_; }
+    /// Whether anything was drawn in the CAD program, known here or not.
+    bool HasEntities() const { return has_entities_; }
+    /// Kinds of entities that are not handed out.
+    const std::set<std::string, std::less<>>& GetUnknownNames() const { return unknown_names_; }
 
 private:
     void ReadSection();
@@ -31,6 +36,8 @@ private:
     OnEntity on_entity_;
     SHeader header_;
     STables tables_;
+    bool has_entities_ = false;
+    std::set<std::string, std::less<>> unknown_names_;
 };
 
 } // namespace QV::DXF

@@ -60,7 +60,12 @@ TEST(DxfImport, DrawsOutlines)
         EXPECT_EQ(drawn, content) << entities;
     }
     EXPECT_EQ(Draw("0\nTEXT\n1\nhello\n"), std::to_string(Error::InvalidFormat));
+    EXPECT_EQ(Draw("0\nACAD_TABLE\n10\n5\n"), std::to_string(Error::InvalidFormat));
+    EXPECT_EQ(Draw("0\nLINE\n60\n1\n11\n9\n"), std::to_string(Error::InvalidFormat));
     EXPECT_EQ(Draw("0\nLINE\n11\n12x\n"), std::to_string(Error::InvalidFormat));
+    qv_rect page;
+    Draw("", &page);
+    EXPECT_NEAR(page.width, 595, 1);
 }
 
 TEST(DxfImport, ArcsReachTheirEnds)
