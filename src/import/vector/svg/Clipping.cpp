@@ -1,7 +1,6 @@
 // Clips and masks.
 #include "graphics/shapes/PathHelper.h"
 #include "import/vector/svg/Importer.h"
-#include "pdf/content/xoforms/FormPatterns.h"
 #include "system/drawing/PolygonClipper.h"
 
 namespace QV::PDF {

@@ -1,6 +1,5 @@
 // Gradients and patterns as paint.
 #include "import/vector/svg/Importer.h"
-#include "pdf/content/xoforms/FormPatterns.h"
 
 namespace QV::PDF {
 
@@ -103,53 +102,61 @@ static std::vector<double> ReadLine(const CTemplates& templates, const SVG::SLen
     return {start.x, start.y, end.x, end.y};
 }
 
-/// Lets an axial gradient run as often as its place shows, which is in its own units.
-static void RepeatAlongLine(std::vector<double>& coords, GradientStops& stops, const qv_rect& place, bool is_mirrored)
+/// What a gradient looks like from far away.
+static GradientColorStop GetMeanColor(const GradientStops& stops)
 {
+    GradientColorStop mean{0, {}, 0};
+    for (std::size_t index = 1; index < stops.size(); ++index) {
+        const GradientColorStop &from = stops[index - 1], &to = stops[index];
+        const float half = (to.position - from.position) / 2;
+        for (int part = 0; part < 3; ++part) mean.rgb[part] += (from.rgb[part] + to.rgb[part]) * half;
+        mean.alpha += (from.alpha + to.alpha) * half;
+    }
+    return mean;
+}
+
+bool CSVGImporter::SGradient::Repeat(const qv_rect& place)
+{
+    if (coords.size() > 4) {
+        // Circles run twice.
+        end = 2;
+        for (int part = 0; part < 3; ++part) coords[part + 3] += coords[part + 3] - coords[part];
+        return true;
+    }
     const qv_point start(coords[0], coords[1]), way = qv_point(coords[2], coords[3]) - start;
+    constexpr double too_many = 2000;
     const double most = std::clamp(10'000. / double(stops.size()), 1., 400.);
-    double first = 0, end = 1;
     for (const qv_point& corner :
          {place.GetOrigin(), place.GetTopRight(), place.GetTopLeft(), place.GetBottomRight()}) {
         const qv_point from = corner - start;
         const double period = (from.x * way.x + from.y * way.y) / (way.x * way.x + way.y * way.y);
-        if (!std::isfinite(period)) continue;
-        first = std::clamp(std::floor(period), -most, first);
-        end = std::clamp(std::ceil(period), end, most);
+        if (!std::isfinite(period)) return false;
+        first = std::min(std::floor(period), first);
+        end = std::max(std::ceil(period), end);
     }
-    if (is_mirrored)
-        ReflectGradientStops(stops, std::uint32_t(-first), std::uint32_t(end) - 1);
-    else
-        RepeatGradientStops(stops, std::uint32_t(end - first) - 1);
+    if (end - first > too_many) return false;
+    first = std::max(first, -most);
+    end = std::min(end, most);
     const qv_point from = start + way * first, to = start + way * end;
     coords = {from.x, from.y, to.x, to.y};
+    return true;
 }
 
-/// A radial gradient from its focus to a circle. Empty for a circle without area. What repeats runs twice.
-static std::vector<double> ReadCircle(const CTemplates& templates, const SVG::SLengths& lengths, GradientStops& stops)
+/// A radial gradient from its focus to a circle. Empty for a circle without area.
+static std::vector<double> ReadCircle(const CTemplates& templates, const SVG::SLengths& lengths)
 {
     const auto read = [&](std::u16string_view name, Axis axis, double usual) {
         return lengths.Read(templates.Find(name).value_or(""), axis).value_or(usual);
     };
-    qv_point center(read(u"cx", Axis::X, lengths.viewport.width / 2),
-                    read(u"cy", Axis::Y, lengths.viewport.height / 2));
-    double radius = read(u"r", Axis::None, lengths.GetUnits(Axis::None).whole / 2);
+    const qv_point center(read(u"cx", Axis::X, lengths.viewport.width / 2),
+                          read(u"cy", Axis::Y, lengths.viewport.height / 2));
+    const double radius = read(u"r", Axis::None, lengths.GetUnits(Axis::None).whole / 2);
     if (!(radius > 0)) return {};
     qv_point focus(read(u"fx", Axis::X, center.x), read(u"fy", Axis::Y, center.y));
     // PDF draws a cone where the focus lies on the circle itself.
     constexpr double outermost = 0.999;
     const double distance = (focus - center).GetLength() / radius;
     if (distance > outermost) focus = center + (focus - center) * (outermost / distance);
-
-    const std::string spread = templates.Find(u"spreadMethod").value_or("");
-    if (spread == "repeat" || spread == "reflect") {
-        radius *= 2;
-        center = focus + (center - focus) * 2;
-        if (spread == "repeat")
-            RepeatGradientStops(stops, 1);
-        else
-            ReflectGradientStops(stops, 0, 1);
-    }
     return {focus.x, focus.y, 0, center.x, center.y, radius};
 }
 
@@ -162,6 +169,21 @@ static double TakeOpacity(GradientStops& stops)
     return opacity;
 }
 
+const SGradientFunctions& CSVGImporter::GetGradientFunctions(const SGradient& gradient)
+{
+    SGradientFunctions& functions =
+        gradient_functions_[{gradient.source, gradient.spread, gradient.first, gradient.end}];
+    if (functions.colors) return functions;
+    GradientStops stops = gradient.stops;
+    const auto before = std::uint32_t(-gradient.first), after = std::uint32_t(gradient.end) - 1;
+    if (gradient.spread == "reflect")
+        ReflectGradientStops(stops, before, after);
+    else if (gradient.spread == "repeat")
+        RepeatGradientStops(stops, before + after);
+    budget_.Take(stops.size());
+    return functions = WriteGradientFunctions(document_.GetObjectStorage(), stops);
+}
+
 std::optional<double> CSVGImporter::ApplyGradient(XML::Node& element, const SElementContext& context,
                                                   const SShapeBox& box, bool stroking)
 {
@@ -169,33 +191,35 @@ std::optional<double> CSVGImporter::ApplyGradient(XML::Node& element, const SEle
     XML::Node* source = templates.FindWithChild(u"stop");
     const bool in_box = templates.IsInBoxUnits(u"gradientUnits", true);
     if (!source || (in_box && !HasArea(box.shape))) return {};
-    GradientStops stops = GetGradientStops(*source);
-    const double opacity = TakeOpacity(stops);
+    SGradient gradient{source, GetGradientStops(*source)};
+    const double opacity = TakeOpacity(gradient.stops);
+    if (const std::string spread = templates.Find(u"spreadMethod").value_or("");
+        spread == "repeat" || spread == "reflect")
+        gradient.spread = spread;
 
     const SVG::SLengths lengths{options_.resolution, in_box ? qv_size(1, 1) : context.viewport};
     const bool is_radial = element.GetLocalName() == u"radialGradient";
-    std::vector<double> coords;
-    if (stops.size() > 1) coords = is_radial ? ReadCircle(templates, lengths, stops) : ReadLine(templates, lengths);
+    if (gradient.stops.size() > 1)
+        gradient.coords = is_radial ? ReadCircle(templates, lengths) : ReadLine(templates, lengths);
     Content::CPDFGraphics& graphics = context.GetGraphics();
-    if (coords.empty()) {
-        const GradientColorStop& last = stops.back();
-        graphics.SetColor({ColorKind::RGB, {last.rgb[0], last.rgb[1], last.rgb[2]}}, stroking);
-        return opacity * last.alpha;
-    }
+    const auto set_color = [&](const GradientColorStop& color) {
+        graphics.SetColor({ColorKind::RGB, {color.rgb[0], color.rgb[1], color.rgb[2]}}, stroking);
+        return opacity * color.alpha;
+    };
+    if (gradient.coords.empty()) return set_color(gradient.stops.back());
     qv_matrix matrix = templates.GetTransform(u"gradientTransform");
     if (in_box) matrix *= BoxToMatrix(box.shape);
     if (!matrix.IsInvertible() || !graphics.GetTransform().IsInvertible()) return {};
-    if (const std::string spread = templates.Find(u"spreadMethod").value_or("");
-        !is_radial && (spread == "repeat" || spread == "reflect")) {
+    if (!gradient.spread.empty()) {
         qv_rect place = box.painted;
         place.Transform(matrix.GetInverse());
-        RepeatAlongLine(coords, stops, place, spread == "reflect");
-        budget_.Take(stops.size() / SVG::Limits::PointsOfElement);
+        if (!gradient.Repeat(place)) return set_color(GetMeanColor(gradient.stops));
     }
     matrix *= graphics.GetTransform();
     qv_rect area = box.painted;
     area.Transform(graphics.GetTransform());
-    IDictionary* pattern = MakeGradient(graphics.GetFactory(), stops, is_radial ? 3 : 2, true, coords, matrix, area);
+    IDictionary* pattern =
+        MakeGradient(GetGradientFunctions(gradient), is_radial ? 3 : 2, true, gradient.coords, matrix, area);
     if (!pattern) return {};
     graphics.SetPattern(*pattern, stroking);
     return opacity;

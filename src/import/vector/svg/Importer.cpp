@@ -66,13 +66,13 @@ ISmartPtr<IXOForm> CSVGImporter::Import()
     if (size && !(size->width > 0 && size->height > 0)) ThrowError(Error::InvalidFormat);
     CSurface surface(document_);
     Content::CPDFGraphics& graphics = *surface;
-    root_viewport_ = size.value_or(options_.size);
+    const qv_size viewport = size.value_or(options_.size);
     graphics.SaveState();
     if (size && !style->IsOverflowVisible()) graphics.Clip({0, 0, *size});
     graphics.ConcatTransform({1, 0, 0, -1, 0, size ? size->height : 0});
     graphics.ConcatTransform(SVG::ReadTransformAttribute(root_));
     const CEntry entry(*this, root_);
-    DrawViewBox(root_, {surface, root_viewport_, 1, tree_.GetRootStyle()}, size, style);
+    DrawViewBox(root_, {surface, viewport, 1, tree_.GetRootStyle()}, size, style);
     graphics.RestoreState();
     FinishFonts();
     const std::optional<qv_rect>& painted = surface.GetPaintedBox();

@@ -5,10 +5,11 @@
 #include "import/vector/svg/Outlines.h"
 #include "import/vector/svg/Surface.h"
 #include "import/vector/svg/Vertices.h"
-#include "pdf/content/colors/Shading.h"
+#include "pdf/content/xoforms/FormPatterns.h"
 
 #include <functional>
 #include <map>
+#include <set>
 #include <unordered_map>
 
 namespace QV {
@@ -127,6 +128,8 @@ private:
     struct SPainting {
         Graphics::PathEnd mode = Graphics::PathEnd::Discard;
         bool is_even_odd = false;
+        /// The area shows through the line, which PDF leaves out when it paints both at once: then this comes second.
+        Graphics::PathEnd second = Graphics::PathEnd::Discard;
     };
     /// `box` is that of the shape without its stroke.
     SPainting ApplyPaint(const SElementContext& context, const SVG::CStyle& style, const qv_rect& box,
@@ -149,6 +152,22 @@ private:
                                         bool stroking);
     std::optional<double> ApplyPattern(XML::Node& element, const SElementContext& context, const SShapeBox& box,
                                        bool stroking);
+    struct SGradient {
+        /// The element with the stops.
+        const XML::Node* source;
+        GradientStops stops;
+        /// "repeat", "reflect" or nothing.
+        std::string spread = {};
+        /// Two points, or two circles.
+        std::vector<double> coords = {};
+        /// How often it runs: from which period to which.
+        double first = 0, end = 1;
+
+        /// Lets it run as often as its place shows, which is in its own units. False when the periods are too narrow to
+        /// be told apart.
+        bool Repeat(const qv_rect& place);
+    };
+    const SGradientFunctions& GetGradientFunctions(const SGradient& gradient);
     /// At least one; if there are more, from 0 to 1.
     const GradientStops& GetGradientStops(XML::Node& gradient);
     GradientStops CollectGradientStops(XML::Node& gradient);
@@ -167,16 +186,16 @@ private:
         bool is_auto = false, is_reversed_at_start = false;
         double angle = 0;
     };
-    /// Made once for all lines that show it so opaque.
-    const SMarker& GetMarker(XML::Node& element, double opacity);
-    SMarker MakeMarker(XML::Node& element, double opacity);
+    /// Made once for all lines that show it so opaque. Its percentages refer to their viewport.
+    SMarker GetMarker(XML::Node& element, double opacity, const qv_size& viewport);
+    SMarker MakeMarker(XML::Node& element, double opacity, const qv_size& around);
 
     // Texts.cpp
 
     void DrawText(XML::Node& element, const SElementContext& context);
     /// `box` is that of the whole text.
     void PaintTexts(std::span<const SVG::SPlacedText> texts, const SElementContext& context, const qv_rect& box);
-    void PaintText(const SVG::SPlacedText& text, const SElementContext& context, Graphics::PathEnd mode);
+    void PaintText(const SVG::SPlacedText& text, const SElementContext& context, const SPainting& painting);
     /// Null for a text without letters.
     Drawing::GeometryPtr OutlineText(XML::Node& element, const SVG::StylePtr& style, const SVG::SLengths& lengths);
     /// Puts the letters that were written into the document.
@@ -224,16 +243,19 @@ private:
     /// Of the elements that are being drawn.
     CVisitedSet<const XML::Node*> entered_;
     CStepBudget budget_;
-    std::map<std::pair<const XML::Node*, double>, SMarker> markers_;
+    std::map<std::tuple<const XML::Node*, double, double, double>, SMarker> markers_;
+    /// Those that were left out since they are being made themselves.
+    std::set<const XML::Node*> missing_markers_;
     std::unordered_map<const XML::Node*, SPicture> pictures_;
     std::unordered_map<const XML::Node*, GradientStops> stops_;
+    /// By the element with the stops, the spread, and the first and the last period.
+    std::map<std::tuple<const XML::Node*, std::string, double, double>, SGradientFunctions> gradient_functions_;
     /// By the element and the viewport that its lengths refer to.
     std::map<std::tuple<const XML::Node*, double, double>, Drawing::GeometryPtr> clips_;
     /// By the element, the tile, the units of its content and its place on the surface.
     std::map<std::tuple<const XML::Node*, std::array<double, 12>>, IStreamObject*> tiles_;
     bool lacks_pictures_ = false;
     std::map<IFontEx*, ISmartPtr<IFontEx>> fonts_;
-    qv_size root_viewport_;
 };
 
 /// From the units of a view box to those of the place where it is shown.

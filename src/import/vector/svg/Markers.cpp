@@ -5,12 +5,12 @@ namespace QV::PDF {
 
 using SVG::Axis;
 
-CSVGImporter::SMarker CSVGImporter::MakeMarker(XML::Node& element, double opacity)
+CSVGImporter::SMarker CSVGImporter::MakeMarker(XML::Node& element, double opacity, const qv_size& around)
 {
     const CEntry entry(*this, element);
     if (!entry) return {};
     const SVG::StylePtr style = tree_.GetStyle(element);
-    const SVG::SLengths lengths{options_.resolution, root_viewport_, style->GetFontSize()};
+    const SVG::SLengths lengths{options_.resolution, around, style->GetFontSize()};
     const qv_size size(lengths.Find(element, u"markerWidth", Axis::X).value_or(3),
                        lengths.Find(element, u"markerHeight", Axis::Y).value_or(3));
     if (!(size.width > 0 && size.height > 0)) return {};
@@ -22,9 +22,8 @@ CSVGImporter::SMarker CSVGImporter::MakeMarker(XML::Node& element, double opacit
         marker.matrix = ViewBoxToMatrix({0, 0, size}, *box, SVG::ParsePreserveAspectRatio(ratio));
         viewport = box->GetSize();
     }
-    const SVG::SLengths inner{options_.resolution, viewport, style->GetFontSize()};
-    const qv_point reference =
-        qv_point(inner.Get(element, u"refX", Axis::X), inner.Get(element, u"refY", Axis::Y)).Transformed(marker.matrix);
+    const qv_point reference = qv_point(lengths.Get(element, u"refX", Axis::X), lengths.Get(element, u"refY", Axis::Y))
+                                   .Transformed(marker.matrix);
     marker.matrix *= qv_matrix::Translation(-reference.x, -reference.y);
     marker.is_scaled = SVG::GetAttribute(element, u"markerUnits") != "userSpaceOnUse";
     const std::string orient = SVG::GetAttribute(element, u"orient").value_or("0");
@@ -41,15 +40,20 @@ CSVGImporter::SMarker CSVGImporter::MakeMarker(XML::Node& element, double opacit
     return marker;
 }
 
-const CSVGImporter::SMarker& CSVGImporter::GetMarker(XML::Node& element, double opacity)
+CSVGImporter::SMarker CSVGImporter::GetMarker(XML::Node& element, double opacity, const qv_size& viewport)
 {
-    const std::pair key(&element, opacity);
+    const std::tuple key(&element, opacity, viewport.width, viewport.height);
     if (const auto known = markers_.find(key); known != markers_.end()) return known->second;
     // While a marker is made it has none of its own kind.
-    static const SMarker none;
-    if (entered_.Contains(&element)) return none;
-    const SMarker marker = MakeMarker(element, opacity);
-    return markers_[key] = marker;
+    if (entered_.Contains(&element)) {
+        missing_markers_.insert(&element);
+        return {};
+    }
+    const SMarker marker = MakeMarker(element, opacity, viewport);
+    missing_markers_.erase(&element);
+    // One that lacks a marker around it has that in other places.
+    if (missing_markers_.empty()) markers_[key] = marker;
+    return marker;
 }
 
 void CSVGImporter::DrawMarkers(const std::vector<SVG::SVertex>& vertices, const SElementContext& context,
@@ -63,7 +67,7 @@ void CSVGImporter::DrawMarkers(const std::vector<SVG::SVertex>& vertices, const 
     Content::CPDFGraphics& graphics = context.GetGraphics();
     const auto draw = [&](const SVG::SVertex& vertex, XML::Node* element, bool is_start) {
         if (!element) return;
-        const SMarker& marker = GetMarker(*element, opacity);
+        const SMarker marker = GetMarker(*element, opacity, context.viewport);
         if (!marker.form) return;
         double angle = marker.is_auto ? vertex.angle : marker.angle;
         if (is_start && marker.is_reversed_at_start) angle += 180;

@@ -35,6 +35,28 @@ static bool HasArea(const Drawing::Geometry& shape)
     return false;
 }
 
+/// Lines without a length, which have square ends in drawings but none in PDF, as very short ones.
+static Drawing::GeometryPtr LengthenDots(const Drawing::GeometryPtr& outline, double length)
+{
+    const Drawing::PathData& path = outline->GetPath();
+    Drawing::GeometryBuilder dots;
+    auto point = path.points.begin();
+    for (auto verb = path.verbs.begin(); verb != path.verbs.end();) {
+        const qv_pointf start = *point++;
+        bool is_dot = ++verb != path.verbs.end() && *verb != Drawing::Verb::MoveTo;
+        for (; verb != path.verbs.end() && *verb != Drawing::Verb::MoveTo; ++verb)
+            for (int count = *verb == Drawing::Verb::CubicTo ? 3 : *verb != Drawing::Verb::Close; count > 0;
+                 --count, ++point)
+                is_dot = is_dot && point->x == start.x && point->y == start.y;
+        if (!is_dot) continue;
+        dots.MoveTo(start.x - length / 2, start.y);
+        dots.LineTo(start.x + length / 2, start.y);
+    }
+    if (dots.IsEmpty()) return outline;
+    dots.Append(*outline, {});
+    return dots.Finish();
+}
+
 static bool HasMarkers(const SVG::CStyle& style)
 {
     return style.GetMarkerStart() != "none" || style.GetMarkerMid() != "none" || style.GetMarkerEnd() != "none";
@@ -54,6 +76,10 @@ void CSVGImporter::DrawShape(XML::Node& element, const SElementContext& context,
     if (!style->IsVisible()) return context.surface.AddBox(outline->GetBounds(matrix));
 
     const bool is_filled = shape.is_filled && HasArea(*outline);
+    constexpr int square = 2;
+    const double width = GetLengths(context, *style).Read(style->GetStrokeWidth(), SVG::Axis::None).value_or(1);
+    const Drawing::GeometryPtr line =
+        style->GetStrokeLineCap() == square ? LengthenDots(outline, width / 100) : outline;
     Content::CPDFGraphics& graphics = context.GetGraphics();
     graphics.SaveState();
     graphics.ConcatTransform(matrix);
@@ -61,10 +87,11 @@ void CSVGImporter::DrawShape(XML::Node& element, const SElementContext& context,
                      [&](const SElementContext& inner) {
                          const SPainting painting = ApplyPaint(inner, *style, box, is_filled);
                          Content::CPDFGraphics& target = inner.GetGraphics();
-                         if (painting.mode != Graphics::PathEnd::Discard) {
-                             ReplayGeometry(*outline, {}, target);
+                         for (const Graphics::PathEnd mode : {painting.mode, painting.second}) {
+                             if (mode == Graphics::PathEnd::Discard) continue;
+                             ReplayGeometry(mode == Graphics::PathEnd::Fill ? *outline : *line, {}, target);
                              target.BeginPath(painting.is_even_odd);
-                             target.EndPath(painting.mode);
+                             target.EndPath(mode);
                          }
                          if (!shape.send || !HasMarkers(*style)) return;
                          SVG::CVertexCollector vertices;

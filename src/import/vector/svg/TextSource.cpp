@@ -98,11 +98,11 @@ void CTextSource::AddText(std::u16string_view text, bool keeps_blanks, const STe
     const std::uint32_t first = std::uint32_t(text_.size());
     for (const char16_t character : text) {
         const bool is_blank = character == ' ' || character == '\t' || character == '\n' || character == '\r';
-        if (!is_blank)
-            text_ += character;
-        else if (keeps_blanks || !ends_with_blank_)
-            text_ += u' ';
-        ends_with_blank_ = is_blank && !keeps_blanks;
+        if (!is_blank || keeps_blanks || !ends_with_blank_) {
+            text_ += is_blank ? u' ' : character;
+            has_loose_end_ = is_blank && !keeps_blanks;
+        }
+        ends_with_blank_ = is_blank;
     }
     if (text_.size() == first) return;
     spans_.push_back(look);
@@ -112,7 +112,7 @@ void CTextSource::AddText(std::u16string_view text, bool keeps_blanks, const STe
 
 void CTextSource::RemoveLastBlank()
 {
-    if (!ends_with_blank_ || text_.empty()) return;
+    if (!has_loose_end_) return;
     text_.pop_back();
     if (--spans_.back().end == spans_.back().first) spans_.pop_back();
 }

@@ -69,8 +69,10 @@ private:
     std::vector<STextPath> paths_;
     std::vector<SLists> lists_;
     std::vector<STextPlace> places_;
-    /// The last blank goes when another one, or the end, follows.
+    /// Another blank would only be kept where all are.
     bool ends_with_blank_ = true;
+    /// The last blank goes when the end follows.
+    bool has_loose_end_ = false;
 };
 
 } // namespace QV::SVG

@@ -45,8 +45,24 @@ static int GetRenderMode(PathEnd mode)
     return mode == PathEnd::Fill ? 0 : mode == PathEnd::Stroke ? 1 : mode == PathEnd::FillAndStroke ? 2 : invisible;
 }
 
-void CSVGImporter::PaintText(const SPlacedText& text, const SElementContext& context, PathEnd mode)
+/// The letters as shapes, with the lines that go with them.
+static void AppendOutline(const SPlacedText& text, Drawing::GeometryBuilder& builder)
 {
+    const double em = text.span->style->GetFontSize();
+    double pen = 0;
+    for (const Text::ShapedGlyph& glyph : text.glyphs) {
+        const qv_matrix place =
+            qv_matrix::Translation(pen + glyph.offset_x, glyph.offset_y) * qv_matrix::Scaling(em, em) * text.matrix;
+        builder.Append(text.face->GetOutline(glyph.glyph), place);
+        pen += glyph.advance;
+    }
+    for (const qv_rect& line : GetDecorations(text))
+        builder.Append(*Drawing::Geometry::CreateRectangle(line), text.matrix);
+}
+
+void CSVGImporter::PaintText(const SPlacedText& text, const SElementContext& context, const SPainting& painting)
+{
+    const PathEnd mode = painting.mode;
     const double em = text.span->style->GetFontSize();
     Content::CPDFGraphics& graphics = context.GetGraphics();
     graphics.BeginText();
@@ -64,20 +80,29 @@ void CSVGImporter::PaintText(const SPlacedText& text, const SElementContext& con
         ReplayGeometry(*Drawing::Geometry::CreateRectangle(line), text.matrix, graphics);
         graphics.EndPath(mode);
     }
+    if (painting.second == PathEnd::Discard) return;
+    // Letters that are written again would be found twice.
+    Drawing::GeometryBuilder letters;
+    AppendOutline(text, letters);
+    if (letters.IsEmpty()) return;
+    const Drawing::GeometryPtr outline = letters.Finish();
+    TakePoints(*outline);
+    ReplayGeometry(*outline, {}, graphics);
+    graphics.EndPath(painting.second);
 }
 
 void CSVGImporter::PaintTexts(std::span<const SPlacedText> texts, const SElementContext& context, const qv_rect& box)
 {
     const SVG::STextSpan* span = nullptr;
-    PathEnd mode = PathEnd::Discard;
+    SPainting painting;
     for (const SPlacedText& text : texts) {
         if (!text.span->style->IsVisible()) continue;
         // Letters on a line stand alone, but are painted alike.
         if (std::exchange(span, text.span) != text.span) {
             const double opacity = context.opacity * span->opacity;
-            mode = ApplyPaint({context.surface, context.viewport, opacity, context.style}, *span->style, box).mode;
+            painting = ApplyPaint({context.surface, context.viewport, opacity, context.style}, *span->style, box);
         }
-        PaintText(text, context, mode);
+        PaintText(text, context, painting);
     }
 }
 
@@ -105,18 +130,7 @@ Drawing::GeometryPtr CSVGImporter::OutlineText(XML::Node& element, const SVG::St
 {
     const SVG::CTextSource source(tree_, element, style, lengths);
     Drawing::GeometryBuilder builder;
-    for (const SPlacedText& text : SVG::LayOutText(document_, source)) {
-        const double em = text.span->style->GetFontSize();
-        double pen = 0;
-        for (const Text::ShapedGlyph& glyph : text.glyphs) {
-            const qv_matrix place =
-                qv_matrix::Translation(pen + glyph.offset_x, glyph.offset_y) * qv_matrix::Scaling(em, em) * text.matrix;
-            builder.Append(text.face->GetOutline(glyph.glyph), place);
-            pen += glyph.advance;
-        }
-        for (const qv_rect& line : GetDecorations(text))
-            builder.Append(*Drawing::Geometry::CreateRectangle(line), text.matrix);
-    }
+    for (const SPlacedText& text : SVG::LayOutText(document_, source)) AppendOutline(text, builder);
     return builder.IsEmpty() ? nullptr : builder.Finish();
 }
 

@@ -114,26 +114,38 @@ std::optional<SClearShading> FindClearShading(IStreamObject& cell)
     return opacity ? std::optional(SClearShading{colors, opacity}) : std::nullopt;
 }
 
+SGradientFunctions WriteGradientFunctions(CObjectStorage& storage, const GradientStops& stops)
+{
+    SGradientFunctions functions{WriteStitchingFunction(storage, stops)};
+    if (std::ranges::all_of(stops, [](const GradientColorStop& stop) { return stop.alpha == 1; })) return functions;
+    GradientStops opacity = stops;
+    for (GradientColorStop& stop : opacity) std::ranges::fill(stop.rgb, stop.alpha);
+    functions.opacity = WriteStitchingFunction(storage, opacity);
+    return functions;
+}
+
 IDictionary* MakeGradient(CObjectStorage& storage, const GradientStops& stops, int type, bool extends,
                           std::span<const double> coords, const qv_matrix& matrix, const qv_rect& area)
 {
-    const auto write = [&](const GradientStops& colors) -> IDictionary* {
-        IDictionary* function = WriteStitchingFunction(storage, colors);
-        if (!function) return nullptr;
-        IDictionary* pattern = WriteShadingPattern(*function, type, 1, extends);
+    return MakeGradient(WriteGradientFunctions(storage, stops), type, extends, coords, matrix, area);
+}
+
+IDictionary* MakeGradient(const SGradientFunctions& functions, int type, bool extends, std::span<const double> coords,
+                          const qv_matrix& matrix, const qv_rect& area)
+{
+    if (!functions.colors) return nullptr;
+    CObjectStorage& storage = functions.colors->GetFactory();
+    const auto write = [&](IDictionary& function) {
+        IDictionary* pattern = WriteShadingPattern(function, type, 1, extends);
         pattern->GetDictionary("Shading")->Set("Coords", MakeNumberArray(storage, coords));
         return pattern;
     };
-    IDictionary* pattern = write(stops);
-    if (!pattern) return nullptr;
-    if (std::ranges::all_of(stops, [](const GradientColorStop& stop) { return stop.alpha == 1; })) {
-        pattern->Set("Matrix", MatrixToArray(storage, matrix));
-        return pattern;
-    }
-    GradientStops opacity = stops;
-    for (GradientColorStop& stop : opacity) std::ranges::fill(stop.rgb, stop.alpha);
-    return MakeClearShading(*pattern->GetDictionary("Shading"), *write(opacity)->GetDictionary("Shading"), matrix,
-                            area);
+    IDictionary* pattern = write(*functions.colors);
+    if (functions.opacity)
+        return MakeClearShading(*pattern->GetDictionary("Shading"),
+                                *write(*functions.opacity)->GetDictionary("Shading"), matrix, area);
+    pattern->Set("Matrix", MatrixToArray(storage, matrix));
+    return pattern;
 }
 
 } // namespace QV::PDF

@@ -32,9 +32,19 @@ struct SClearShading {
 };
 /// What such a pattern was made of; nothing for others.
 std::optional<SClearShading> FindClearShading(IStreamObject& cell);
+/// The colours of a gradient, for any number of places.
+struct SGradientFunctions {
+    /// Null without colours.
+    IDictionary* colors = nullptr;
+    /// Greys, light where the gradient is opaque; null when it is everywhere.
+    IDictionary* opacity = nullptr;
+};
+SGradientFunctions WriteGradientFunctions(CObjectStorage& storage, const GradientStops& stops);
 /// The pattern of a gradient, clear where its stops are. `type` is 2 for an axial one, with the coordinates of both
 /// ends, or 3 for a radial one, with those of two circles. Null without colours.
 IDictionary* MakeGradient(CObjectStorage& storage, const GradientStops& stops, int type, bool extends,
                           std::span<const double> coords, const qv_matrix& matrix, const qv_rect& area);
+IDictionary* MakeGradient(const SGradientFunctions& functions, int type, bool extends, std::span<const double> coords,
+                          const qv_matrix& matrix, const qv_rect& area);
 
 } // namespace QV::PDF

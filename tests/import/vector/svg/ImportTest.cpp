@@ -85,7 +85,18 @@ TEST(SvgImport, DrawsWhatBrowsersDraw)
         {"<pattern id='p' width='.5' height='.5'><rect width='25' height='50' fill='red'/>"
          "<rect x='25' width='25' height='50' fill='blue'/></pattern><rect width='100' height='100' fill='url(#p)'/>",
          87, 87, blue},
+        // Too narrow to be seen as stripes.
+        {"<linearGradient id='g' spreadMethod='repeat' x2='1e-9'><stop stop-color='red'/><stop offset='1' "
+         "stop-color='blue'/></linearGradient><rect width='99' height='99' fill='url(#g)'/>",
+         50, 50, "800080"},
         {"<path d='M10 10L50 50 90 90'/>", 50, 50, white},
+        // The area shows through the inner half of its line, also through that of letters.
+        {"<rect x='20' y='20' width='60' height='60' fill='blue' stroke='red' stroke-opacity='.5' stroke-width='20'/>",
+         25, 50, "80007f"},
+        {"<text y='90' font-size='90' font-family='DejaVu Sans' fill='blue' stroke='red' stroke-opacity='.5' "
+         "stroke-width='20'>\u2588</text>",
+         5, 50, "80007f"},
+        {"<path d='M50 50H50' stroke='red' stroke-width='20' stroke-linecap='square'/>", 42, 42, red},
         {"<g stroke='red' stroke-width='20'><path stroke-width='thick' d='M0 50H99'/></g>", 50, 57, red},
         // Clips and masks.
         {"<clipPath id='d'><rect width='50' height='99'/></clipPath><clipPath id='c'><use href='#r' "
@@ -124,6 +135,15 @@ TEST(SvgImport, DrawsWhatBrowsersDraw)
         {"<marker id='m' markerWidth='9' markerHeight='9' orient='auto-start-reverse'><rect width='9' height='2'/>"
          "</marker><path d='M50 50H90' stroke-width='2' stroke='red' marker-start='url(#m)'/>",
          40, 48, black},
+        {"<marker id='m' refX='50%' markerUnits='userSpaceOnUse' markerWidth='9' markerHeight='9'>"
+         "<rect x='40' width='20' height='9'/></marker><path d='M30 50H90' marker-start='url(#m)'/>",
+         25, 55, black},
+        // Each shows the other one at its end, whichever was drawn first.
+        {"<marker id='a' markerUnits='userSpaceOnUse'><path d='M0 0H20' marker-end='url(#b)'/><rect width='9' "
+         "height='9' fill='red'/></marker><marker id='b' markerUnits='userSpaceOnUse'><path d='M0 0H20' "
+         "marker-end='url(#a)'/><rect width='9' height='9'/></marker><path d='M0 0H9' marker-end='url(#a)'/>"
+         "<path d='M0 50H9' marker-end='url(#b)'/>",
+         32, 54, red},
     };
     for (const auto& [content, x, y, color] : cases) EXPECT_EQ(GetColor(Wrap(content), x, y), color) << content;
 }
