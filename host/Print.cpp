@@ -155,7 +155,7 @@ void PrintDocument(const CArguments& arguments)
         const StreamPtr file = factory.CreateFileForWriting(DecodePath(path));
         output->CopyTo(*file, output->GetSize());
     });
-    if (!is_complete) throw CFileError{path, "some of the sheets have faults"};
+    if (!is_complete) throw CFileError{arguments.GetFile(), "some of the sheets are cut off or have faults"};
 }
 
 } // namespace Host

@@ -64,11 +64,38 @@ IDictionary* CopyResources(IDictionary* source, CObjectStorage& storage)
 /// Which name an object has. Drawings list tens of thousands of them, one after the other.
 class CListedObjects final : public CBaseMemObject {
 public:
-    /// Null where nobody tells that the dictionary has changed.
-    std::unordered_map<const IObject*, std::string>* GetNames(IDictionary& entries)
+    /// Empty when it has none.
+    std::string FindName(IDictionary& entries, IObject* object)
     {
-        const std::uint64_t stamp = entries.GetLastChange();
-        if (!stamp) return nullptr;
+        const auto& names = GetNames(entries);
+        const auto found = names.find(object);
+        // Of those that stand nowhere yet nobody tells when an entry was replaced.
+        const bool is_right = found != names.end() && ResolveObject(entries.GetRaw(found->second)) == object;
+        return is_right ? found->second : std::string();
+    }
+    void Add(IDictionary& entries, const IObject* object, const std::string& name)
+    {
+        const auto list = lists_.find(&entries);
+        if (list == lists_.end()) return;
+        list->second.names.insert_or_assign(object, name);
+        list->second.stamp = GetStamp(entries);
+    }
+
+private:
+    struct List {
+        /// Objects that were never changed have 0.
+        std::uint64_t stamp = ~std::uint64_t(0);
+        std::unordered_map<const IObject*, std::string> names;
+    };
+
+    static std::uint64_t GetStamp(IDictionary& entries)
+    {
+        return entries.GetHolder() ? entries.GetLastChange() : std::uint64_t(1) << 63 | entries.GetCount();
+    }
+
+    const std::unordered_map<const IObject*, std::string>& GetNames(IDictionary& entries)
+    {
+        const std::uint64_t stamp = GetStamp(entries);
         constexpr std::size_t most = 64;
         if (lists_.size() > most) lists_.clear();
         List& list = lists_[&entries];
@@ -76,21 +103,8 @@ public:
             list.names.clear();
             for (const auto& entry : entries.GetEntries()) list.names.emplace(ResolveObject(entry.value), entry.key);
         }
-        return &list.names;
+        return list.names;
     }
-    void Add(IDictionary& entries, const IObject* object, const std::string& name)
-    {
-        const auto list = lists_.find(&entries);
-        if (list == lists_.end()) return;
-        list->second.names.emplace(object, name);
-        list->second.stamp = entries.GetLastChange();
-    }
-
-private:
-    struct List {
-        std::uint64_t stamp = 0;
-        std::unordered_map<const IObject*, std::string> names;
-    };
 
     std::unordered_map<const IDictionary*, List> lists_;
 };
@@ -146,12 +160,7 @@ std::string CContentResources::GetResourceName(Resource category, IObject* objec
     object = ResolveObject(object);
     if (!entries || !object) return {};
     constexpr std::uint32_t few = 32;
-    auto* names =
-        entries->GetCount() > few ? owner_->GetOwner().GetCache<CListedObjects>().GetNames(*entries) : nullptr;
-    if (names) {
-        const auto found = names->find(object);
-        return found == names->end() ? std::string() : found->second;
-    }
+    if (entries->GetCount() > few) return owner_->GetOwner().GetCache<CListedObjects>().FindName(*entries, object);
     for (const auto& entry : entries->GetEntries())
         if (ResolveObject(entry.value) == object) return std::string(entry.key);
     return {};
