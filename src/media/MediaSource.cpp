@@ -80,8 +80,7 @@ void CMediaSource::SelectVideoStream(std::int32_t track)
 
 ISmartPtr<Graphics::IBitmapDataEx> CMediaSource::GetFrameImage(double time)
 {
-    // Behind the end some formats go on showing the last frame.
-    if (clip_.video.empty() || time > clip_.duration) return nullptr;
+    if (clip_.video.empty()) return nullptr;
     if (!pictures_) pictures_ = library_.read_frames(pictures_data_, video_track_);
     OS::SVideoFrame frame;
     if (!pictures_ || !pictures_->Read(time, frame)) {

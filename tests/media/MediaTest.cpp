@@ -127,6 +127,10 @@ TEST(Media, ClipsTellWhatTheyAreAndShowTheirFrames)
         }
         EXPECT_FALSE(clip->GetFrameImage(60'000));
     }
+    // Browsers record films that don't say how long they are.
+    const auto recorded = OpenClip(film.Make("vp8enc deadline=1", "vorbisenc", "webmmux streamable=true"));
+    EXPECT_TRUE(recorded->GetFrameImage(3050));
+    EXPECT_FALSE(recorded->GetFrameImage(60'000));
 }
 
 TEST(Media, EachTrackIsOneForItself)

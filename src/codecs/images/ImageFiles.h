@@ -35,4 +35,7 @@ std::uint64_t EncodeImage(IBitmapDataEx& bitmap, const StreamPtr& target, ImageC
 /// A PNG of black pixels whose alpha are the samples of a grey picture.
 std::uint64_t EncodeAlphaMask(IBitmapDataEx& bitmap, const StreamPtr& target);
 
+/// Of photographs that have to be written anew, where nobody should see it.
+constexpr std::uint32_t UnseenLossQuality = 95;
+
 } // namespace QV::Graphics

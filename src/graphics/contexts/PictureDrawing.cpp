@@ -1,5 +1,6 @@
 // Pictures of any size, as the drawing context shows them.
 #include "codecs/images/BlockMeans.h"
+#include "codecs/images/ImageFiles.h"
 #include "codecs/images/PhotographRows.h"
 #include "codecs/images/PictureCache.h"
 #include "graphics/Limits.h"
@@ -97,11 +98,10 @@ static bool DrawPhotograph(Drawing::Target& target, IBitmapDataEx& picture, cons
     SPhotograph photograph = GetPhotograph(picture);
     if (!photograph.file) return false;
     if (!photograph.has_usual_colors) {
-        constexpr std::uint32_t unseen_loss = 95;
         photograph = {CreateMemoryStream()};
         const ISmartPtr<IBitmapData> colors =
             picture.ConvertTo(IsGrey(picture.GetPixelFormat()) ? PixelGrey8 : PixelRGB24);
-        colors->SaveToStream(photograph.file, ImageContainer::JPEG, unseen_loss);
+        colors->SaveToStream(photograph.file, ImageContainer::JPEG, UnseenLossQuality);
     }
     // About its middle the picture turns into its place.
     const qv_matrix turn =

@@ -95,11 +95,11 @@ bool CContentPainter::PaintPhotograph(const GraphicsState& state, IStreamObject&
 /// The same for those whose inks or profile the file for the printer can't have: in usual colours they stay small, too.
 bool CContentPainter::PaintConverted(const GraphicsState& state, IStreamObject& image, const ImageRaster& raster)
 {
-    constexpr std::uint32_t unseen_loss = 95;
     const bool is_opaque = raster.colors.bitmap && !raster.mask.bitmap && !raster.has_own_alpha;
     if (!target_.TakesPhotographs() || !is_opaque || !HoldsJpeg(image)) return false;
     const StreamPtr file = CreateMemoryStream();
-    CreateBitmapFromPBGRA(*raster.colors.bitmap, true, false)->SaveToStream(file, ImageContainer::JPEG, unseen_loss);
+    CreateBitmapFromPBGRA(*raster.colors.bitmap, true, false)
+        ->SaveToStream(file, ImageContainer::JPEG, UnseenLossQuality);
     PaintFile(state, file, raster.colors.region);
     return true;
 }

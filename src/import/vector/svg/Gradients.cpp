@@ -117,28 +117,31 @@ static GradientColorStop GetMeanColor(const GradientStops& stops)
 
 bool CSVGImporter::SGradient::Repeat(const qv_rect& place)
 {
+    const double most = std::floor(std::clamp(10'000. / double(stops.size()), 2., 1000.));
+    const auto corners = {place.GetOrigin(), place.GetTopRight(), place.GetTopLeft(), place.GetBottomRight()};
     if (coords.size() > 4) {
-        // Circles run twice.
-        end = 2;
-        for (int part = 0; part < 3; ++part) coords[part + 3] += coords[part + 3] - coords[part];
+        const qv_point focus(coords[0], coords[1]), center(coords[3], coords[4]);
+        const double step = coords[5] - (center - focus).GetLength();
+        for (const qv_point& corner : corners) end = std::max(end, std::ceil((corner - focus).GetLength() / step));
+        end = std::min(end, most);
+        for (int part = 0; part < 3; ++part) coords[part + 3] = coords[part] + (coords[part + 3] - coords[part]) * end;
         return true;
     }
     const qv_point start(coords[0], coords[1]), way = qv_point(coords[2], coords[3]) - start;
-    constexpr double too_many = 2000;
-    const double most = std::clamp(10'000. / double(stops.size()), 1., 400.);
-    for (const qv_point& corner :
-         {place.GetOrigin(), place.GetTopRight(), place.GetTopLeft(), place.GetBottomRight()}) {
-        const qv_point from = corner - start;
-        const double period = (from.x * way.x + from.y * way.y) / (way.x * way.x + way.y * way.y);
+    double from = std::numeric_limits<double>::infinity(), to = -from;
+    for (const qv_point& corner : corners) {
+        const qv_point distance = corner - start;
+        const double period = (distance.x * way.x + distance.y * way.y) / (way.x * way.x + way.y * way.y);
         if (!std::isfinite(period)) return false;
-        first = std::min(std::floor(period), first);
-        end = std::max(std::ceil(period), end);
+        from = std::min(std::floor(period), from);
+        to = std::max(std::ceil(period), to);
     }
-    if (end - first > too_many) return false;
-    first = std::max(first, -most);
-    end = std::min(end, most);
-    const qv_point from = start + way * first, to = start + way * end;
-    coords = {from.x, from.y, to.x, to.y};
+    // It begins at the shape. Reflected ones are the same after two periods.
+    from = 2 * std::floor(from / 2);
+    end = std::max(to - from, 1.);
+    if (end > most) return false;
+    const qv_point first = start + way * from, last = first + way * end;
+    coords = {first.x, first.y, last.x, last.y};
     return true;
 }
 
@@ -171,15 +174,14 @@ static double TakeOpacity(GradientStops& stops)
 
 const SGradientFunctions& CSVGImporter::GetGradientFunctions(const SGradient& gradient)
 {
-    SGradientFunctions& functions =
-        gradient_functions_[{gradient.source, gradient.spread, gradient.first, gradient.end}];
+    SGradientFunctions& functions = gradient_functions_[{gradient.source, gradient.spread, gradient.end}];
     if (functions.colors) return functions;
     GradientStops stops = gradient.stops;
-    const auto before = std::uint32_t(-gradient.first), after = std::uint32_t(gradient.end) - 1;
+    const auto repeated = std::uint32_t(gradient.end) - 1;
     if (gradient.spread == "reflect")
-        ReflectGradientStops(stops, before, after);
+        ReflectGradientStops(stops, 0, repeated);
     else if (gradient.spread == "repeat")
-        RepeatGradientStops(stops, before + after);
+        RepeatGradientStops(stops, repeated);
     budget_.Take(stops.size());
     return functions = WriteGradientFunctions(document_.GetObjectStorage(), stops);
 }

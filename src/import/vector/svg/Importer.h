@@ -160,8 +160,8 @@ private:
         std::string spread = {};
         /// Two points, or two circles.
         std::vector<double> coords = {};
-        /// How often it runs: from which period to which.
-        double first = 0, end = 1;
+        /// How often it runs.
+        double end = 1;
 
         /// Lets it run as often as its place shows, which is in its own units. False when the periods are too narrow to
         /// be told apart.
@@ -248,8 +248,8 @@ private:
     std::set<const XML::Node*> missing_markers_;
     std::unordered_map<const XML::Node*, SPicture> pictures_;
     std::unordered_map<const XML::Node*, GradientStops> stops_;
-    /// By the element with the stops, the spread, and the first and the last period.
-    std::map<std::tuple<const XML::Node*, std::string, double, double>, SGradientFunctions> gradient_functions_;
+    /// By the element with the stops, the spread, and how often it runs.
+    std::map<std::tuple<const XML::Node*, std::string, double>, SGradientFunctions> gradient_functions_;
     /// By the element and the viewport that its lengths refer to.
     std::map<std::tuple<const XML::Node*, double, double>, Drawing::GeometryPtr> clips_;
     /// By the element, the tile, the units of its content and its place on the surface.

@@ -61,13 +61,13 @@ CSVGImporter::SPainting CSVGImporter::ApplyPaint(const SElementContext& context,
     if (fill <= 0 && stroke <= 0) return {};
     context.surface.AddPainted(boxes.painted);
     const double opacity = style.GetOpacity() * context.opacity;
-    const double stroke_opacity = stroke * style.GetStrokeOpacity() * opacity;
+    const double stroke_opacity = stroke * style.GetStrokeOpacity();
     context.GetGraphics().SetOpacity(fill > 0 ? float(fill * style.GetFillOpacity() * opacity) : -1,
-                                     stroke > 0 ? float(stroke_opacity) : -1);
+                                     stroke > 0 ? float(stroke_opacity * opacity) : -1);
     if (!(fill > 0)) return {PathEnd::Stroke};
     const bool is_even_odd = style.IsFillEvenOdd();
     if (!(stroke > 0)) return {PathEnd::Fill, is_even_odd};
-    // Gradients and patterns may have clear parts.
+    // Gradients and patterns may have clear parts. What makes the whole shape clear shows no area through its line.
     const bool is_clear = stroke_opacity < 1 || style.GetStroke().starts_with("url");
     return is_clear ? SPainting{PathEnd::Fill, is_even_odd, PathEnd::Stroke}
                     : SPainting{PathEnd::FillAndStroke, is_even_odd};

@@ -1,5 +1,6 @@
 // Pictures that are put into a document, and forms that show one.
 #include "codecs/cryptography/Hashes.h"
+#include "codecs/images/ImageFiles.h"
 #include "codecs/images/PhotographRows.h"
 #include "pdf/content/images/XOImage.h"
 #include "pdf/core/DocProps.h"
@@ -106,9 +107,8 @@ ISmartPtr<IXOImage> CDocProps::CreateImageFromBitmap(const ISmartPtr<IBitmapData
         // Packed anew it would be larger, or lose some of what it shows.
         if (photograph.orientation == 1) return CreateImageFromStream(photograph.file, shared);
         // Readers don't turn it. Without any loss it would take ten times the room.
-        constexpr std::uint32_t unseen_loss = 95;
         compression = ImageFilter::DCT;
-        quality = unseen_loss;
+        quality = UnseenLossQuality;
     } else if (is_chosen_here) {
         quality = std::uint32_t(raster_options_.GetDCTQuality());
         const bool is_photograph =

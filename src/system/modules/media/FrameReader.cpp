@@ -37,13 +37,24 @@ void CFrameReader::TakeTrack(GstElement*, GstPad* pad, CFrameReader* reader)
     gst_pad_link(pad, target.get());
 }
 
+/// Behind the end some formats go on showing the last frame. What a file says of its length may be a guess.
+static bool IsBehindFrame(double microseconds, GstSample* sample)
+{
+    const GstBuffer* buffer = gst_sample_get_buffer(sample);
+    const GstSegment* segment = gst_sample_get_segment(sample);
+    if (!segment || !GST_BUFFER_PTS_IS_VALID(buffer) || !GST_BUFFER_DURATION_IS_VALID(buffer)) return false;
+    const std::uint64_t start = gst_segment_to_stream_time(segment, GST_FORMAT_TIME, GST_BUFFER_PTS(buffer));
+    return GST_CLOCK_TIME_IS_VALID(start) && microseconds * GST_USECOND > double(start + GST_BUFFER_DURATION(buffer));
+}
+
 bool CFrameReader::Read(double time, OS::SVideoFrame& frame)
 {
     if (!pipeline_.Enter(GST_STATE_PAUSED) || !pipeline_.Seek(time)) return false;
     const Data<GstSample> sample(gst_app_sink_try_pull_preroll(GST_APP_SINK(pictures_.get()), 0));
     GstVideoInfo info;
     GstVideoFrame picture;
-    if (!sample || !gst_video_info_from_caps(&info, gst_sample_get_caps(sample.get())) ||
+    if (!sample || IsBehindFrame(time, sample.get()) ||
+        !gst_video_info_from_caps(&info, gst_sample_get_caps(sample.get())) ||
         !gst_video_frame_map(&picture, &info, gst_sample_get_buffer(sample.get()), GST_MAP_READ))
         return false;
     frame.width = std::uint32_t(GST_VIDEO_FRAME_WIDTH(&picture));
