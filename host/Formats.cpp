@@ -3,10 +3,12 @@
 #include "Errors.h"
 #include "base/Ascii.h"
 #include "base/Unicode.h"
+#include "composed/ImageDocument.h"
 #include "pdf/content/PagesEx.h"
 #include "pdf/transform/combining/ConvertFlags.h"
 #include "platform/Application.h"
 #include "platform/documents/DocumentProvider.h"
+#include "platform/graphics/BitmapData.h"
 #include "platform/xml/XmlDocument.h"
 
 #include <algorithm>
@@ -87,6 +89,29 @@ std::string ReadBytes(IStream& stream, std::uint64_t from, std::uint64_t to)
     stream.Seek(from);
     bytes.resize(stream.Read(bytes.data(), std::uint32_t(bytes.size())));
     return bytes;
+}
+
+/// Null for what is no picture.
+ISmartPtr<IBaseDocument> OpenPicture(const std::string& file)
+{
+    IAppFactory& factory = EntryPoint()->GetFactory();
+    ISmartPtr<Graphics::IBitmapDataEx> picture;
+    try {
+        picture = factory.CreateWICObject(factory.OpenFileForReading(DecodePath(file)));
+    } catch (const CException& error) {
+        if (error.GetCode() != Error::InvalidFormat) throw;
+        return nullptr;
+    }
+    constexpr std::uint32_t usual = 96;
+    std::vector<std::pair<ISmartPtr<Graphics::IBitmapDataEx>, double>> frames;
+    for (auto frame = picture; frame; frame = QueryInterface<Graphics::IBitmapDataEx>(frame->GetAttachment()))
+        if (const double resolution = frame->GetResolution(); resolution >= 16 && resolution <= 65536)
+            frames.emplace_back(frame, resolution);
+    const ISmartPtr<IImageDocument> document = factory.CreateImageDocument();
+    document->SetImage(picture, usual);
+    // That was for all of them, but each has a size of its own.
+    for (const auto& [frame, resolution] : frames) frame->SetResolutionFrom(resolution);
+    return document;
 }
 
 } // namespace
@@ -183,6 +208,9 @@ PDFDocumentPtr OpenAnyFormat(const CArguments& arguments, const std::string& fil
             throw CFileError{file, "too much of it is damaged, or it would grow beyond all measure"};
         }
     }
+    // Not from a pipe: what it has given is gone.
+    if (!look.GetStart().empty())
+        if (const ISmartPtr<IBaseDocument> picture = OpenPicture(file)) return ConvertToPDF(*picture);
     // Damaged ones may lack their beginning.
     return OpenPDF(arguments, file);
 }

@@ -2,11 +2,9 @@
 #include "Errors.h"
 #include "XPS.h"
 
-#include "composed/ImageDocument.h"
 #include "composed/sheets/Providers.h"
 #include "platform/Application.h"
 #include "platform/documents/PrintProvider.h"
-#include "platform/graphics/BitmapData.h"
 
 #include <cstdio>
 
@@ -91,41 +89,12 @@ ISmartPtr<IBaseDocument> LayOut(const ISmartPtr<IBaseDocument>& document, const 
     return layout;
 }
 
-/// Null for what is no picture.
-ISmartPtr<IBaseDocument> OpenPicture(const std::string& file)
-{
-    IAppFactory& factory = EntryPoint()->GetFactory();
-    ISmartPtr<Graphics::IBitmapDataEx> picture;
-    try {
-        picture = factory.CreateWICObject(factory.OpenFileForReading(DecodePath(file)));
-    } catch (const CException& error) {
-        if (error.GetCode() != Error::InvalidFormat) throw;
-        return nullptr;
-    }
-    constexpr std::uint32_t usual = 96;
-    std::vector<std::pair<ISmartPtr<Graphics::IBitmapDataEx>, double>> frames;
-    for (auto frame = picture; frame; frame = QueryInterface<Graphics::IBitmapDataEx>(frame->GetAttachment()))
-        if (const double resolution = frame->GetResolution(); resolution >= 16 && resolution <= 65536)
-            frames.emplace_back(frame, resolution);
-    const ISmartPtr<IImageDocument> document = factory.CreateImageDocument();
-    document->SetImage(picture, usual);
-    // That was for all of them, but each has a size of its own.
-    for (const auto& [frame, resolution] : frames) frame->SetResolutionFrom(resolution);
-    return document;
-}
-
 ISmartPtr<IBaseDocument> OpenPrintable(const CArguments& arguments)
 {
     if (const ISmartPtr<XPS::IPackageEx> package = OpenXPS(arguments.GetFile())) return package;
-    try {
-        const ISmartPtr<PDF::IDocumentEx> document = OpenDocument(arguments);
-        if (document->GetPages()->GetCount() == 0) throw std::runtime_error("the document has no pages");
-        return document;
-    } catch (const CException& error) {
-        if (error.GetCode() != Error::InvalidFormat) throw;
-        if (const ISmartPtr<IBaseDocument> picture = OpenPicture(arguments.GetFile())) return picture;
-        throw;
-    }
+    const ISmartPtr<PDF::IDocumentEx> document = OpenDocument(arguments);
+    if (document->GetPages()->GetCount() == 0) throw std::runtime_error("the document has no pages");
+    return document;
 }
 
 } // namespace
