@@ -60,6 +60,10 @@ void CTrueTypeFont::WriteWithGlyphs(IStream& target, const GlyphSet& glyphs, con
     tables.KeepOnly({MakeTag("head"), MakeTag("hhea"), MakeTag("loca"), MakeTag("maxp"), MakeTag("cvt "),
                      MakeTag("prep"), MakeTag("glyf"), MakeTag("hmtx"), MakeTag("fpgm"), MakeTag("cmap"),
                      MakeTag("post"), MakeTag("name"), MakeTag("OS/2")});
+    // The names of all glyphs would take more room than the few that show.
+    std::vector<std::uint8_t>& names = tables.Edit(MakeTag("post"));
+    names.resize(32);
+    SetTableValue(names, 0, 3);
     const std::vector<std::uint16_t> shown = ListKeptGlyphs(&glyphs), all = ListKeptGlyphs(nullptr);
     WriteGlyphs(all, {}, tables, &shown);
     WriteMetrics(all, &widths, tables);

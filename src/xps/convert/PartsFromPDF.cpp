@@ -255,7 +255,16 @@ CPartsFromPDF::SImage CPartsFromPDF::WriteImage(PDF::IStreamObject& image, const
         if (const StreamPtr photograph = PDF::GetPhotograph(image, service_, state.device_spaces, true)) {
             written.colors = AddPicture(photograph, Graphics::ImageContainer::JPEG);
         } else {
-            written.colors = AddPicture(PDF::DecodeToBitmap(image, service_));
+            const auto pixels = PDF::DecodeToBitmap(image, service_);
+            if (!PDF::HoldsJpeg(image)) {
+                written.colors = AddPicture(pixels);
+                return written;
+            }
+            // Without their losses photographs would grow twentyfold.
+            const StreamPtr data = CreateMemoryStream();
+            pixels->SetResolution(96);
+            pixels->SaveToStream(data, Graphics::ImageContainer::JPEG, Graphics::UnseenLossQuality);
+            written.colors = AddPicture(data, Graphics::ImageContainer::JPEG);
         }
         return written;
     } catch (const CException& error) {
