@@ -4,6 +4,7 @@
 #include "base/Unicode.h"
 #include "system/drawing/Shapes.h"
 #include "xps/Values.h"
+#include "xps/markup/Dictionaries.h"
 
 #include <algorithm>
 
@@ -135,7 +136,11 @@ void CMarkupWriter::Finish()
     clips_.clear();
     for (const auto& [canvas, opacity] : groups_) {
         const XML::Node* child = canvas->GetFirstChild();
-        if (child && !child->GetNextSibling() && child->GetName() != u"Canvas")
+        // Of an area with its line each would be clear for itself.
+        const bool is_single = child && !child->GetNextSibling() && child->GetName() != u"Canvas" &&
+                               !(child->FindAttribute(u"StrokeThickness") &&
+                                 (child->FindAttribute(u"Fill") || FindPropertyElement(*child, u"Fill")));
+        if (is_single)
             canvas->SetAttribute(u"Opacity", FromUtf8(FormatLength(opacity)));
         else
             WriteEvenMask(*canvas, opacity);

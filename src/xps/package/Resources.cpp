@@ -276,6 +276,21 @@ XML::Node* CResources::OpenSharedDictionary(bool create)
     return root;
 }
 
+/// All but the key.
+static std::string GetEntryDigest(XML::Document& document, XML::Node& entry)
+{
+    const std::u16string key(entry.GetAttributeValue(u"x:Key"));
+    entry.SetAttribute(u"x:Key", {});
+    const StreamPtr text = CreateMemoryStream();
+    document.SaveNode(*text, entry);
+    entry.SetAttribute(u"x:Key", key);
+    text->Rewind();
+    Encoders::CEncoderMD5 digest;
+    const std::string bytes = ReadWholeStream(*text);
+    digest.UpdateData(bytes.data(), std::uint32_t(bytes.size()));
+    return digest.Final();
+}
+
 XML::Node& CResources::SetSharedResource(std::u16string_view key, SharedResource kind)
 {
     const auto get_name = [&]() -> std::u16string_view {
@@ -288,6 +303,10 @@ XML::Node& CResources::SetSharedResource(std::u16string_view key, SharedResource
     };
     const std::u16string_view name = get_name();
     XML::Node& root = *OpenSharedDictionary(true);
+    // Later some are half written: an outer pattern waits for the inner one.
+    if (!std::exchange(knows_entries_, true))
+        for (const auto& [known, entry] : shared_keys_)
+            shared_entries_.try_emplace(GetEntryDigest(*shared_dictionary_->GetXmlDocument(), *entry), known);
     XML::Node*& element = shared_keys_[std::u16string(key)];
     if (element) {
         std::erase_if(shared_entries_, [&](const auto& entry) { return entry.second == key; });
@@ -305,31 +324,14 @@ void CResources::RemoveSharedResource(std::u16string_view key)
 {
     const auto found = shared_keys_.find(std::u16string(key));
     if (found == shared_keys_.end()) return;
+    std::erase_if(shared_entries_, [&](const auto& entry) { return entry.second == key; });
     shared_dictionary_->GetXmlDocument()->GetRoot()->RemoveChild(*found->second);
     shared_keys_.erase(found);
-}
-
-/// All but the key.
-static std::string GetEntryDigest(XML::Document& document, XML::Node& entry)
-{
-    const std::u16string key(entry.GetAttributeValue(u"x:Key"));
-    entry.SetAttribute(u"x:Key", {});
-    const StreamPtr text = CreateMemoryStream();
-    document.SaveNode(*text, entry);
-    entry.SetAttribute(u"x:Key", key);
-    text->Rewind();
-    Encoders::CEncoderMD5 digest;
-    const std::string bytes = ReadWholeStream(*text);
-    digest.UpdateData(bytes.data(), std::uint32_t(bytes.size()));
-    return digest.Final();
 }
 
 std::u16string CResources::MergeSharedResource(std::u16string_view key)
 {
     XML::Document& document = *shared_dictionary_->GetXmlDocument();
-    if (shared_entries_.empty())
-        for (const auto& [name, entry] : shared_keys_)
-            if (name != key) shared_entries_.try_emplace(GetEntryDigest(document, *entry), name);
     const std::u16string own(key);
     const auto [known, is_new] = shared_entries_.try_emplace(GetEntryDigest(document, *shared_keys_.at(own)), own);
     if (!is_new && known->second != own) RemoveSharedResource(own);

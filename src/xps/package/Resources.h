@@ -111,6 +111,7 @@ private:
     std::unordered_map<std::u16string, XML::Node*> shared_keys_;
     /// What entries say, and the first key under which they say it.
     std::map<std::string, std::u16string> shared_entries_;
+    bool knows_entries_ = false;
     std::uint32_t next_key_ = 1;
 };
 

@@ -104,6 +104,22 @@ TEST(PDFToXPS, PagesLookTheSame)
          {Tools::MakeStreamObject("/PatternType 1/PaintType 1/TilingType 1/BBox[0 0 12 12]/XStep 8/YStep 8"
                                   "/Resources<<>>",
                                   "0 0 1 rg 0 0 m 12 0 l 6 12 l f")}},
+        // A pattern that shows another one, and one that is like its beginning.
+        {"/Pattern<</P 5 0 R/R 7 0 R>>",
+         "/Pattern cs/P scn 0 0 75 35 re f /R scn 0 40 75 35 re f",
+         {Tools::MakeStreamObject("/PatternType 1/PaintType 1/TilingType 1/BBox[0 0 20 20]/XStep 20/YStep 20"
+                                  "/Resources<</Pattern<</Q 6 0 R>>>>",
+                                  "1 0 0 rg 0 0 10 20 re f /Pattern cs/Q scn 10 0 10 20 re f"),
+          Tools::MakeStreamObject("/PatternType 1/PaintType 1/TilingType 1/BBox[0 0 20 20]/XStep 20/YStep 20"
+                                  "/Resources<<>>",
+                                  "0 0 1 rg 10 0 10 10 re f"),
+          Tools::MakeStreamObject("/PatternType 1/PaintType 1/TilingType 1/BBox[0 0 20 20]/XStep 20/YStep 20"
+                                  "/Resources<<>>",
+                                  "1 0 0 rg 0 0 10 20 re f")}},
+        // In a clear group the line hides its area.
+        {"/XObject<</F 5 0 R>>/ExtGState<</G<</ca .5>>>>",
+         "/G gs /F Do",
+         {MakeForm("/Group<</S/Transparency>>", "1 0 0 rg 0 0 1 RG 12 w 10 10 24 24 re B")}},
         // A group that is half clear as a whole, within another one.
         {"/XObject<</F 5 0 R>>/ExtGState<</G<</ca .5>>>>",
          "0 1 0 rg 0 0 30 75 re f /G gs /F Do",
