@@ -8,6 +8,7 @@
 #include "platform/documents/TextSearch.h"
 #include "platform/files/FileSystem.h"
 #include "platform/graphics/FrameChain.h"
+#include "platform/web/UrlText.h"
 #include "xps/Document.h"
 #include "xps/Navigation.h"
 #include "xps/convert/PackageParts.h"
@@ -250,10 +251,14 @@ SLinkTarget CPackage::ResolveLinkUri(std::u16string_view uri, std::string_view f
     }
     target.name = place;
     const auto try_document = [&](IDocumentEx& document) {
-        if (!document.GetNamedDestinations().HasTarget(place)) return false;
-        target.document = ISmartPtr<IDocumentEx>(&document);
-        target.page = std::int32_t(document.GetNamedDestinations().GetTargetPage(place));
-        return true;
+        for (const std::u16string& name : {std::u16string(place), OS::UrlUnescape(place)}) {
+            if (!document.GetNamedDestinations().HasTarget(name)) continue;
+            target.name = name;
+            target.document = ISmartPtr<IDocumentEx>(&document);
+            target.page = std::int32_t(document.GetNamedDestinations().GetTargetPage(name));
+            return true;
+        }
+        return false;
     };
     const CDocuments& documents = GetDocuments();
     std::string name = mark ? resources_->ResolvePartName(folder, uri.substr(0, mark)) : std::string();

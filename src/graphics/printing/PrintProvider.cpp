@@ -130,8 +130,13 @@ std::vector<std::uint32_t> CPrintProvider::GetSheets()
 qv_size CPrintProvider::GetPageSize(std::uint32_t page)
 {
     const double to_paper = UnitsPerInch / document_->GetUnitsPerInch();
-    const qv_size size = document_->GetPageSize(page);
-    return {size.width * to_paper, size.height * to_paper};
+    try {
+        const qv_size size = document_->GetPageSize(page);
+        return {size.width * to_paper, size.height * to_paper};
+    } catch (const CException&) {
+        // Of a page that can't be read: the others are wanted all the same.
+        return {};
+    }
 }
 
 CPrintProvider::Paper CPrintProvider::GetPaper(std::uint32_t page)

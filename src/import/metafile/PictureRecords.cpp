@@ -384,6 +384,7 @@ std::string CPictureRecords::GetDigest(const SPicture& picture, const SLook& loo
         add(shown.has_alpha);
         add(shown.counts_from_bottom);
         add(shown.band ? shown.band->first + 1 : 0);
+        add(shown.band ? shown.band->count : 0);
     };
     add_source(picture);
     add_dib(picture.mask);
@@ -393,7 +394,8 @@ std::string CPictureRecords::GetDigest(const SPicture& picture, const SLook& loo
     if (look.light_mask) add_source(*look.light_mask);
     add(look.light_mask != nullptr);
     const PalettePtr& palette = painter_.GetContext().GetState().palette;
-    if (picture.dib.usage != SDib::Colors) add(palette.get());
+    if (picture.dib.usage != SDib::Colors && palette)
+        hasher.UpdateData(palette->data(), std::uint32_t(palette->size() * sizeof(ColorRef)));
     return hasher.Final();
 }
 
