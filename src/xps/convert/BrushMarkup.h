@@ -3,7 +3,7 @@
 
 #include "pdf/content/colors/Shading.h"
 #include "system/drawing/Stroke.h"
-#include "xps/convert/MarkupText.h"
+#include "xps/markup/MarkupText.h"
 #include "xps/package/Resources.h"
 
 #include <memory>

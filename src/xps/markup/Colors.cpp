@@ -2,6 +2,7 @@
 
 #include "platform/text/TextHelpers.h"
 #include "xps/Values.h"
+#include "xps/markup/References.h"
 
 #include <cmath>
 
@@ -86,10 +87,10 @@ CColorValue SColor::ToRGB() const
 std::optional<SColor> ParseColor(CResources& resources, SMarkup place, std::u16string_view text)
 {
     text = TrimLeft(TrimRight(text));
-    constexpr std::u16string_view linear = u"sc#", context = u"ContextColor";
+    constexpr std::u16string_view linear = u"sc#";
     if (text.starts_with(u'#')) return ParseHexColor(text.substr(1));
     if (text.starts_with(linear)) return ParseLinearColor(text.substr(linear.size()));
-    if (text.starts_with(context)) return ParseContextColor(resources, place, text.substr(context.size()));
+    if (text.starts_with(ContextColor)) return ParseContextColor(resources, place, text.substr(ContextColor.size()));
     return std::nullopt;
 }
 

@@ -4,8 +4,6 @@
 
 namespace QV::XPS {
 
-constexpr std::u16string_view ContextColor = u"ContextColor";
-
 /// The attribute that names a part in elements of this name; empty for none.
 static std::u16string_view GetSourceAttribute(std::u16string_view element)
 {

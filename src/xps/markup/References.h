@@ -8,6 +8,9 @@
 
 namespace QV::XPS {
 
+/// Begins a colour whose profile is a part.
+constexpr std::u16string_view ContextColor = u"ContextColor";
+
 struct SReference {
     std::u16string attribute;
     /// As it is written there, from the folder of the part that says it.

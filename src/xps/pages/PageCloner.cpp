@@ -92,7 +92,7 @@ void CPageCloner::RewriteName(XML::Node& element, const SReference& reference, c
         const auto converted = ParseColorConvertedBitmap(value);
         if (converted && converted->profile == name)
             element.SetAttribute(attribute, std::u16string(converted->image));
-        else if (!value.starts_with(u"ContextColor"))
+        else if (!value.starts_with(ContextColor))
             element.RemoveAttribute(attribute);
         return;
     }

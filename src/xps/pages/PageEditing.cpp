@@ -4,18 +4,11 @@
 #include "platform/text/TextBuilder.h"
 #include "xps/Document.h"
 #include "xps/Package.h"
+#include "xps/markup/MarkupText.h"
 #include "xps/package/Elements.h"
 #include "xps/pages/Links.h"
 
 namespace QV::XPS {
-
-static std::u16string WriteMatrix(const qv_matrix& matrix)
-{
-    std::u16string text;
-    for (const double value : {matrix.a, matrix.b, matrix.c, matrix.d, matrix.e, matrix.f})
-        text.append(text.empty() ? u"" : u",").append(FromUtf8(FormatShortest(value)));
-    return text;
-}
 
 /// What an element shows, with all that readers may choose among.
 static std::vector<XML::Node*> ListContent(const XML::Node& parent)
@@ -40,7 +33,7 @@ static void TransformChildren(const CResourceStack& scope, SMarkup parent, const
     for (XML::Node* child : ListContent(*parent.node)) {
         const qv_matrix own = scope.ReadTransform({child, parent.folder}, u"RenderTransform").value_or(qv_matrix());
         if (XML::Node* property = FindPropertyElement(*child, u"RenderTransform")) child->RemoveChild(*property);
-        child->SetAttribute(u"RenderTransform", WriteMatrix(own * matrix));
+        child->SetAttribute(u"RenderTransform", FormatMatrix(own * matrix));
     }
 }
 
@@ -51,7 +44,7 @@ static void GatherInCanvas(XML::Node& root, const qv_matrix& matrix, std::u16str
     if (resources) root.MoveAfter(nullptr, *resources);
     XML::Node* canvas = root.InsertChild(resources, GetNameIn(root, u"Canvas"));
     if (!name.empty()) canvas->SetAttribute(u"Name", name);
-    canvas->SetAttribute(u"RenderTransform", WriteMatrix(matrix));
+    canvas->SetAttribute(u"RenderTransform", FormatMatrix(matrix));
     while (XML::Node* next = canvas->GetNextSibling()) {
         root.RemoveChild(*next);
         canvas->AttachChild(*next);
@@ -99,7 +92,7 @@ void CPage::PlaceImage(std::string_view name, const qv_matrix& matrix)
     const ISmartPtr<OPC::XmlPart> markup = GetXmlPart();
     XML::Node& root = *markup->GetXmlDocument()->GetRoot();
     XML::Node& path = *root.AddChild(GetNameIn(root, u"Path"));
-    path.SetAttribute(u"RenderTransform", WriteMatrix(matrix * qv_matrix::Translation(move.x, move.y)));
+    path.SetAttribute(u"RenderTransform", FormatMatrix(matrix * qv_matrix::Translation(move.x, move.y)));
     const std::u16string width = FromUtf8(FormatNumber(size.width)), height = FromUtf8(FormatNumber(size.height));
     path.SetAttribute(u"Data", u"M 0,0 L " + width + u",0 " + width + u"," + height + u" 0," + height + u" Z");
     XML::Node& brush = *path.AddChild(GetNameIn(root, u"Path.Fill"))->AddChild(GetNameIn(root, u"ImageBrush"));

@@ -1,4 +1,4 @@
-#include "xps/convert/MarkupText.h"
+#include "xps/markup/MarkupText.h"
 
 #include "base/Ascii.h"
 #include "base/Exception.h"
