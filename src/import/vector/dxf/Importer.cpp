@@ -20,9 +20,9 @@ CDXFImporter::CDXFImporter(IDOMService& document, const StreamPtr& source)
 qv_point CDXFImporter::Place(double x, double y)
 {
     constexpr double far_away = 100'000;
-    if (!origin_)
+    if (!origin_ && std::isfinite(x) && std::isfinite(y))
         origin_ = std::max(std::fabs(x), std::fabs(y)) > far_away ? qv_point(std::round(x), std::round(y)) : qv_point();
-    return qv_point(x, y) - *origin_;
+    return qv_point(x, y) - origin_.value_or(qv_point());
 }
 
 void CDXFImporter::Draw(Drawing::GeometryBuilder& figure)

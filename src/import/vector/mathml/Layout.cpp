@@ -253,8 +253,9 @@ MathBoxPtr CMathMLConverter::ConvertTable(Collection& collection, const XML::Nod
     std::vector<double> widths;
     for (const XML::Node* child : GetElements(element)) {
         SRow& row = rows.emplace_back();
+        const CMathContext row_context(context, *child);
         for (const XML::Node* cell : GetElements(*child)) {
-            const SMathBox box = ConvertElement(table.GetChildren(), *cell, context).value_or(SMathBox());
+            const SMathBox box = ConvertElement(table.GetChildren(), *cell, row_context).value_or(SMathBox());
             if (widths.size() <= row.cells.size()) widths.push_back(0);
             widths[row.cells.size()] = std::max(widths[row.cells.size()], box.GetWidth());
             row.top = std::min(row.top, box.top);
