@@ -253,7 +253,9 @@ void CObjectWriter::WriteVector(CRichVector& vector, double opacity)
     const bool can_stroke = paint.stroke && paint.pen && paints_.SetBrush(*paint.stroke, true);
     if (!can_fill && !can_stroke) return;
     if (paint.pen) paints_.SetPen(*paint.pen);
-    graphics_.SetOpacity(GetPaintOpacity(paint.fill, opacity), GetPaintOpacity(paint.stroke, opacity));
+    // Other readers take the opacity of areas for lines of tiles.
+    graphics_.SetOpacity(GetPaintOpacity(can_fill ? paint.fill : paint.stroke, opacity),
+                         GetPaintOpacity(paint.stroke, opacity));
     bool has_area;
     graphics_.BeginPath(!paint.path->IsNonZero());
     if (!WritePath(*paint.path, graphics_, has_area)) return;

@@ -210,7 +210,18 @@ bool IsRectangle(std::span<const Drawing::Verb> verbs, MappedPoints points, qv_r
 
 } // namespace
 
-void ReplayGeometry(const Drawing::Geometry& geometry, const qv_matrix& matrix, IPathSaver& receiver)
+/// How many points the figure takes that begins here; `index` comes to its last verb.
+static std::size_t PassFigure(std::span<const Drawing::Verb> verbs, std::size_t& index)
+{
+    using Drawing::Verb;
+    std::size_t points = 1;
+    for (; index + 1 < verbs.size() && verbs[index + 1] != Verb::MoveTo && verbs[index + 1] != Verb::MoveToHollow;
+         ++index)
+        points += verbs[index + 1] == Verb::CubicTo ? 3 : verbs[index + 1] == Verb::LineTo ? 1 : 0;
+    return points;
+}
+
+void ReplayGeometry(const Drawing::Geometry& geometry, const qv_matrix& matrix, IPathSaver& receiver, bool with_hollow)
 {
     using Drawing::Verb;
     const qv_matrix full = geometry.GetMatrix() * matrix;
@@ -227,6 +238,10 @@ void ReplayGeometry(const Drawing::Geometry& geometry, const qv_matrix& matrix, 
         switch (verbs[index]) {
         case Verb::MoveTo:
         case Verb::MoveToHollow:
+            if (verbs[index] == Verb::MoveToHollow && !with_hollow) {
+                used = PassFigure(verbs, index);
+                break;
+            }
             if (!IsRectangle(verbs.subspan(index), points, rect)) {
                 receiver.MoveTo(points[0]);
                 break;

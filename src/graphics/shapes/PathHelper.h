@@ -41,6 +41,8 @@ PathHelperPtr CreatePathHelper(const qv_matrix* device = nullptr);
 /// Draws a finished shape into a receiver, mapped through a matrix.
 void ReplayGeometry(const Drawing::Geometry& geometry, const qv_matrix& matrix, IPathDrawer& receiver);
 /// The same as content: rectangles along the axes stay rectangles. How the path is painted is up to the caller.
-void ReplayGeometry(const Drawing::Geometry& geometry, const qv_matrix& matrix, IPathSaver& receiver);
+/// Without hollow figures for those that fill it.
+void ReplayGeometry(const Drawing::Geometry& geometry, const qv_matrix& matrix, IPathSaver& receiver,
+                    bool with_hollow = true);
 
 } // namespace QV::Graphics

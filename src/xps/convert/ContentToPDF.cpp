@@ -128,6 +128,7 @@ public:
         is_saved_ = true;
         if (clip) WriteGeometry(graphics_, *clip.area, PathEnd::ClipAndDiscard);
         if (soft_mask) graphics_.SetOpacity(-1, -1, soft_mask);
+        has_soft_mask_ = soft_mask != nullptr;
     }
     ~CElementState()
     {
@@ -138,9 +139,11 @@ public:
     CElementState(const CElementState&) = delete;
     CElementState& operator=(const CElementState&) = delete;
 
+    bool HasSoftMask() const { return has_soft_mask_; }
+
 private:
     CPDFGraphics& graphics_;
-    bool is_saved_ = false;
+    bool is_saved_ = false, has_soft_mask_ = false;
 };
 
 bool CContentToPDF::OnPath(SMarkup element)
@@ -158,11 +161,12 @@ bool CContentToPDF::OnPath(SMarkup element)
     const CElementState state(*this, element, bounds, opacity);
     if (opacity <= 0) return true;
     CPDFGraphics& graphics = GetGraphics();
-    if (fill) paints_.Fill(graphics, *fill, *shape.area, opacity);
+    if (fill) paints_.Fill(graphics, *fill, *shape.area, opacity, state.HasSoftMask());
     if (!stroke || !(pen.width > 0)) return true;
     const double alpha = opacity * paints_.SetBrush(graphics, *stroke, true, bounds);
     if (alpha <= 0) return true;
-    graphics.SetOpacity(-1, float(alpha));
+    // Other readers take the opacity of areas for lines of tiles.
+    graphics.SetOpacity(stroke->kind == BrushKind::Solid ? -1 : float(alpha), float(alpha));
     CPaintToPDF::SetPen(graphics, pen);
     WriteGeometry(graphics, *shape.line, PathEnd::Stroke);
     return true;

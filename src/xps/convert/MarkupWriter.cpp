@@ -320,13 +320,14 @@ void CMarkupWriter::AddImage(const SMarkupPicture& picture, double opacity, cons
     XML::Node* path =
         AddPath(place, FormatPath(shape ? *shape->Transformed(place.GetInverse()) : *all, place.GetMaxScale()));
     if (!path) return;
-    if (opacity < 1) path->SetAttribute(u"Opacity", FromUtf8(FormatLength(opacity)));
     if (const qv_size mask = picture.mask.empty() ? qv_size() : GetPictureSize(picture.mask); mask.width)
         WriteImageBrush(*path, u"OpacityMask", NeedPart(picture.mask), mask,
                         qv_matrix::Scaling(size.width / mask.width, size.height / mask.height));
     std::u16string source = NeedPart(picture.part);
     if (!picture.profile.empty()) source = u"{ColorConvertedBitmap " + source + u" " + NeedPart(picture.profile) + u"}";
     WriteImageBrush(*path, u"Fill", source, size);
+    // Of the picture: some readers count that of a masked path twice.
+    if (opacity < 1) path->GetLastChild()->GetFirstChild()->SetAttribute(u"Opacity", FromUtf8(FormatLength(opacity)));
 }
 
 void CMarkupWriter::AddStencil(const SMarkupPicture& picture, const SMarkupPaint& paint)

@@ -16,7 +16,10 @@ void WriteGeometry(CPDFGraphics& graphics, const Drawing::Geometry& geometry, Pa
 {
     graphics.EndText();
     graphics.BeginPath(geometry.GetFillRule() == Drawing::FillRule::EvenOdd);
-    Graphics::ReplayGeometry(geometry, matrix, graphics);
+    Graphics::ReplayGeometry(geometry, matrix, graphics, end == PathEnd::Stroke);
+    // A clip without a path would cut nothing.
+    if (end == PathEnd::ClipAndDiscard && !std::ranges::count(geometry.GetPath().verbs, Drawing::Verb::MoveTo))
+        graphics.AddRectangle({});
     graphics.EndPath(end);
 }
 
@@ -76,7 +79,7 @@ PDF::IStreamObject* CPaintToPDF::GetVisual(const SBrush& brush)
     return known->second = &form.Finish()->GetStream();
 }
 
-bool CPaintToPDF::DrawTile(CPDFGraphics& graphics, const SBrush& brush, double opacity)
+bool CPaintToPDF::DrawTile(CPDFGraphics& graphics, const SBrush& brush, double opacity, bool is_masked)
 {
     const bool is_image = brush.kind == BrushKind::Image;
     CResources& resources = scope_.GetResources();
@@ -86,7 +89,7 @@ bool CPaintToPDF::DrawTile(CPDFGraphics& graphics, const SBrush& brush, double o
     if (is_image) {
         const qv_size size = resources.FindImage(brush.image)->GetSize();
         place = qv_matrix(size.width, 0, 0, -size.height, 0, size.height) * place;
-    } else if (opacity < 1) {
+    } else if (opacity < 1 || is_masked) {
         PDF::MakeFormGroup(*object);
     }
     graphics.SetOpacity(float(opacity), -1);
@@ -117,12 +120,13 @@ PDF::IObject* CPaintToPDF::MakeTiles(const SBrush& brush, const qv_matrix& to_su
     return &cell.GetStream();
 }
 
-void CPaintToPDF::Fill(CPDFGraphics& graphics, const SBrush& brush, const Drawing::Geometry& area, double opacity)
+void CPaintToPDF::Fill(CPDFGraphics& graphics, const SBrush& brush, const Drawing::Geometry& area, double opacity,
+                       bool is_masked)
 {
     const bool is_tile = brush.kind == BrushKind::Image || brush.kind == BrushKind::Visual;
     if (is_tile && !brush.matrix.IsInvertible()) return;
-    // Most pictures are shown once: they need no pattern then.
-    if (is_tile &&
+    // Most pictures are shown once: they need no pattern then, unless their own mask would replace that of the element.
+    if (is_tile && !(is_masked && brush.kind == BrushKind::Image) &&
         (brush.tile_mode == TileMode::None || brush.viewport.ContainsRect(area.GetBounds(brush.matrix.GetInverse())))) {
         qv_rect rect, shown = brush.viewport;
         shown.Transform(brush.matrix);
@@ -132,7 +136,7 @@ void CPaintToPDF::Fill(CPDFGraphics& graphics, const SBrush& brush, const Drawin
             WriteGeometry(graphics, area, PathEnd::ClipAndDiscard);
         graphics.ConcatTransform(brush.matrix);
         graphics.Clip(brush.viewport);
-        DrawTile(graphics, brush, opacity * brush.opacity);
+        DrawTile(graphics, brush, opacity * brush.opacity, is_masked);
         graphics.RestoreState();
         return;
     }

@@ -18,7 +18,8 @@ public:
     double SetBrush(PDF::Content::CPDFGraphics& graphics, const SBrush& brush, bool stroking, const qv_rect& bounds);
     static void SetPen(PDF::Content::CPDFGraphics& graphics, const SPen& pen);
 
-    void Fill(PDF::Content::CPDFGraphics& graphics, const SBrush& brush, const Drawing::Geometry& area, double opacity);
+    void Fill(PDF::Content::CPDFGraphics& graphics, const SBrush& brush, const Drawing::Geometry& area, double opacity,
+              bool is_masked = false);
     /// A soft mask for the space that `matrix` leads to from the brush's element.
     PDF::IDictionary& MakeMask(const SBrush& brush, const qv_rect& bounds, const qv_matrix& matrix);
 
@@ -27,7 +28,7 @@ private:
     PDF::IObject* MakeGradient(const SBrush& brush, const qv_matrix& to_surface, const qv_rect& bounds);
     PDF::IObject* MakeTiles(const SBrush& brush, const qv_matrix& to_surface);
     /// The content of one tile, where the viewport lies.
-    bool DrawTile(PDF::Content::CPDFGraphics& graphics, const SBrush& brush, double opacity);
+    bool DrawTile(PDF::Content::CPDFGraphics& graphics, const SBrush& brush, double opacity, bool is_masked = false);
     PDF::IStreamObject* GetVisual(const SBrush& brush);
 
     PDF::CPageResourceCache& shared_;

@@ -52,7 +52,7 @@ CXPStoRC::SElement CXPStoRC::ReadElement(SMarkup markup, const qv_rect& bounds) 
 CXPStoRC::Look CXPStoRC::MakeLook(const SElement& element, const qv_matrix& space)
 {
     Look look;
-    if (element.clip) look.clip = &MakePath(*target_, *element.clip.area, space);
+    if (element.clip) look.clip = &MakePath(*target_, *element.clip.area, space, Figures::Filled);
     if (element.mask) look.mask = MakeMask(*element.mask, GetTransform(), space, states_.size());
     return look;
 }
@@ -239,6 +239,8 @@ bool CXPStoRC::AddTile(const SElement& element, const SBrush& fill, const Drawin
     if (is_image) {
         const auto picture = reading_.parts.LoadPicture({fill.image, fill.profile});
         if (!picture) return true;
+        // A mask of its own would replace that of the element. Photographs have none.
+        if (element.mask && !picture->GetEncodedStream()) return false;
         const qv_size units = GetScope().GetResources().FindImage(fill.image)->GetSize();
         const qv_size pixel(units.width / picture->GetWidth(), units.height / picture->GetHeight());
         place = qv_matrix::Scaling(pixel.width, pixel.height) * place;
