@@ -39,6 +39,7 @@ bool CFormCanvas::Begin(const CArea& clip, const CArea& outer_clip, const qv_mat
 void CFormCanvas::AddClip(const CArea& clip)
 {
     if (clip.IsEverything()) return;
+    points_.Take(clip.GetPointCount());
     // Programs draw beyond the bounds that they state.
     qv_rect whole = box_;
     whole.InflateXY(box_.width, box_.height);

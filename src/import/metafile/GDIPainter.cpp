@@ -104,6 +104,7 @@ std::shared_ptr<const std::vector<float>> CGDIPainter::GetDashes(const CPen& pen
 void CGDIPainter::SetPen(const CPen& pen)
 {
     constexpr std::uint32_t square_cap = 0x100, bevel_join = 0x1000, miter_join = 0x2000;
+    if (pen.dashes) canvas_.GetPoints().Take(pen.dashes->size());
     PDF::Content::StrokeState stroke;
     stroke.width = !pen.IsCosmetic() ? pen.width : flags_ & PDF::MetafileFlag::ThinLines ? 0 : GetPixel();
     stroke.dashes = GetDashes(pen);

@@ -215,10 +215,10 @@ PDF::IDictionary* CLinearGradientBrush::MakePattern(CFormCanvas& canvas, const q
         const double first = std::clamp(std::floor(std::min(to_left, to_right)), -most, 0.);
         const double last = std::clamp(std::ceil(std::max(to_left, to_right)), 1., most);
         PDF::RepeatGradientStops(stops, std::uint32_t(last - first) - 1);
-        canvas.GetPoints().Take(stops.size());
         end = start + last * period;
         start += first * period;
     }
+    canvas.GetPoints().Take(stops.size());
     const double coords[] = {start, 0, end, 0};
     return PDF::MakeGradient(canvas->GetFactory(), stops, 2, true, coords, matrix, canvas.GetBox());
 }

@@ -365,6 +365,7 @@ void CGDIPlusImporter::OnFillRegion(const CRecordData& record)
     const CArea* area = FindObject<CArea>(GetNumber(record));
     const qv_matrix matrix = GetFormMatrix();
     if (!area || !matrix.IsInvertible()) return;
+    import_.GetPoints().Take(area->GetPointCount());
     qv_rect whole = canvas_.GetBox();
     whole.Transform(matrix.GetInverse());
     if (const Drawing::GeometryPtr shape = area->GetShape(whole)) Fill(record, *shape);

@@ -130,6 +130,7 @@ void CGDIPlusImporter::Stroke(std::uint32_t number, const Drawing::Geometry& sha
     if (!found || shape.IsEmpty() || !Begin()) return;
     const CGDIPlusPen& pen = **found;
     if (!pen.brush->Apply(canvas_, GetFormMatrix(), true)) return;
+    canvas_.GetPoints().Take(pen.dashes.size());
     canvas_->SetPen(MakeStroke(pen));
     if (!pen.start && !pen.end) {
         canvas_.AddPath(shape);

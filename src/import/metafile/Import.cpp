@@ -38,10 +38,16 @@ CImport::CImport(PDF::IDOMService& document, std::uint64_t size, std::uint32_t f
       flags_(flags),
       points_(Limits::Points + 2 * size),
       pixels_(Limits::Pixels + 8 * size),
-      fonts_(document)
-{}
+      fonts_(document),
+      shared_images_before_(document.GetDocProps().GetImageDeduplication())
+{
+    document.GetDocProps().SetImageDeduplication(true);
+}
 
-CImport::~CImport() = default;
+CImport::~CImport()
+{
+    document_.GetDocProps().SetImageDeduplication(shared_images_before_);
+}
 
 const CTextFace& CImport::FindFace(const SFontChoice& wanted)
 {

@@ -48,6 +48,8 @@ private:
     PDF::CLoadedFonts fonts_;
     std::map<SFontChoice, std::unique_ptr<CTextFace>> faces_;
     std::map<PDF::IFontEx*, ISmartPtr<PDF::IFontEx>> used_fonts_;
+    /// Programs record a picture anew for each use.
+    const bool shared_images_before_;
 };
 
 } // namespace QV::Metafile

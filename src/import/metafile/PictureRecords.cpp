@@ -294,8 +294,9 @@ void CPictureRecords::FillDestination(const SPicture& picture, const CBrush& bru
 void CPictureRecords::KeepCoverage(const SPicture& picture)
 {
     const CBrush& brush = painter_.GetContext().GetState().brush;
-    if (brush.pattern && painter_.GetFlags() & PDF::MetafileFlag::RasterSequences)
-        coverage_ = {picture.destination, MeasureCoverage(*brush.pattern)};
+    if (!brush.pattern || !(painter_.GetFlags() & PDF::MetafileFlag::RasterSequences)) return;
+    pixels_.Take(std::uint64_t(brush.pattern->GetWidth()) * brush.pattern->GetHeight());
+    coverage_ = {picture.destination, MeasureCoverage(*brush.pattern)};
 }
 
 /// The part that a record shows, and from its unit square to that of the destination. Null when there is none.

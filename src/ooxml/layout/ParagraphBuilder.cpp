@@ -152,7 +152,7 @@ CParagraphBuilder::Segments CParagraphBuilder::FillSlots(const std::vector<qv_re
         Segments segments = MakeSegment(room, FindLineEnd(column.height), whole_words || !line.empty());
         if (segments.empty()) continue;
         Align(segments, room);
-        if (line.empty() && is_first_line_ && label_) line.push_back(PlaceLabel(slot.x - column.x));
+        if (line.empty() && is_first_line_ && label_) line.push_back(PlaceLabel(segments.front().GetX() - inset));
         bottom = std::min(bottom, slot.GetMaxY());
         std::ranges::move(segments, std::back_inserter(line));
         inset = 0;
@@ -237,15 +237,16 @@ CTabStop CParagraphBuilder::FindNextTabStop(double x) const
     constexpr double tolerance = 1e-3;
     const CParagraphAttributes& paragraph = *GetParagraphAttributes();
     const auto is_next = [&](double position) { return position > x + tolerance; };
-    CTabStop next{(std::floor((x + tolerance) / UsualTabDistance) + 1) * UsualTabDistance};
+    // The text of a hanging line begins there; the usual stops only come behind it.
+    const bool has_hanging_stop = is_first_line_ && paragraph.GetHang() > 0 && is_next(paragraph.left_indent);
+    CTabStop next{has_hanging_stop ? paragraph.left_indent
+                                   : (std::floor((x + tolerance) / UsualTabDistance) + 1) * UsualTabDistance};
     for (const CTabStop& stop : paragraph.tab_stops) {
         if (!is_next(stop.position)) continue;
-        next = stop;
+        if (!has_hanging_stop || stop.position < next.position) next = stop;
         break;
     }
-    // The text of a hanging line begins there.
-    const bool has_hanging_stop = is_first_line_ && paragraph.GetHang() > 0 && is_next(paragraph.left_indent);
-    return has_hanging_stop && paragraph.left_indent < next.position ? CTabStop{paragraph.left_indent} : next;
+    return next;
 }
 
 /// 0 for a tab that shows nothing.

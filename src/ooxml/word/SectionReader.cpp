@@ -50,11 +50,13 @@ void ReadPageSize(CSection& section, const XML::Node& element)
 
 void ReadMargins(CSection& section, const XML::Node& element)
 {
-    section.margins = {GetLength(element, u"left"), GetLength(element, u"top"), GetLength(element, u"right"),
+    // Damaged files have negative ones; above and below these say that headers mustn't push the text.
+    const auto get_side = [&](std::u16string_view name) { return std::max(GetLength(element, name), 0.0); };
+    section.margins = {get_side(u"left"), GetLength(element, u"top"), get_side(u"right"),
                        GetLength(element, u"bottom")};
     section.header_distance = GetLength(element, u"header");
     section.footer_distance = GetLength(element, u"footer");
-    section.gutter = GetLength(element, u"gutter");
+    section.gutter = get_side(u"gutter");
 }
 
 } // namespace

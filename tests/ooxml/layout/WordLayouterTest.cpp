@@ -74,6 +74,12 @@ TEST(WordLayouter, TabsLeadToTheirStops)
         CPages(Tools::MakeWordFile(MakeStyled(near, Write("word") + "<w:tab/>" + Write("another")))).GetTexts();
     EXPECT_GT(apart.at(1).place.x, apart.at(0).place.x + apart.at(0).bounds.GetMaxX() + 2);
 
+    // Of a hanging line the indent comes before the usual stops.
+    const auto hanging = CPages(Tools::MakeWordFile(MakeStyled("<w:ind w:left=\"2160\" w:hanging=\"2160\"/>",
+                                                               Write("a") + "<w:tab/>" + Write("b"))))
+                             .GetTexts();
+    EXPECT_NEAR(hanging.at(1).place.x, 72 + 108, 0.01);
+
     // What a stop leaves no room for stands in the next line.
     const std::string far = "<w:tabs><w:tab w:val=\"left\" w:pos=\"20000\"/></w:tabs>";
     const auto below =
