@@ -71,6 +71,8 @@ std::u16string JoinBlanks(std::u16string_view text)
     std::u16string joined;
     joined.reserve(text.size());
     for (const char16_t unit : text) {
+        // Nobody types soft hyphens to find a word.
+        if (unit == u'\u00AD') continue;
         const bool is_blank = unit == u' ' || unit == u'\t' || unit == u'\n' || unit == u'\r';
         if (!is_blank)
             joined += unit;

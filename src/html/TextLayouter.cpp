@@ -65,7 +65,7 @@ public:
             // Empty lines between paragraphs that stand on two pages aren't seen, nor do those at the end need a page.
             if (is_blank && !HasRoom() && layouter_.document_.GetPageCount()) continue;
             if (!HasRoom() && !BeginColumn()) return false;
-            AddLine(text, line, &line != &lines.back());
+            AddLine(text, line, shown, &line != &lines.back());
         }
         return true;
     }
@@ -93,7 +93,7 @@ private:
     }
 
     /// `is_wrapped`: the paragraph goes on.
-    void AddLine(const CMeasuredText& text, const RCWrapLine& line, bool is_wrapped)
+    void AddLine(const CMeasuredText& text, const RCWrapLine& line, std::u16string_view letters, bool is_wrapped)
     {
         CRichContent& page = column_->GetRootContent();
         if (used_height_ > 0)
@@ -102,7 +102,6 @@ private:
         if (line.count == 0) return;
 
         const double room = props_.IsWrapping() ? props_.GetColumnWidth() - line.width : 0;
-        const std::u16string letters = text.GetText().substr(line.first, line.count);
         const auto blanks = std::ranges::count(letters, u' ');
         const bool is_justified = is_wrapped && props_.IsJustified() && blanks > 0 && room > 0;
         CTextRuns runs =

@@ -43,7 +43,8 @@ double CXHTMLBlock::GetOuterWidth() const
     constexpr double least_width = 10;
     const double insets = GetLeftInset() + GetRightInset();
     if (IsBare()) return width_;
-    double width = style_->GetWidth(width_);
+    // That of a rule counts for the line inside.
+    double width = role_ == Role::Rule ? 0 : style_->GetWidth(width_);
     if (IsNearZero(width)) width = width_ - insets;
     width = std::max(width, least_width);
     if (const auto most = style_->GetMaxWidth(width_)) width = std::min(width, *most);
@@ -61,7 +62,7 @@ double CXHTMLBlock::GetExtent() const
         if (const CXHTMLLine* line = AsLine(child)) {
             extent = std::max(extent, line->GetUsedWidth() + line->GetFloatWidth());
         } else if (const CXHTMLBlock* block = AsBlock(child)) {
-            const bool has_width = !IsNearZero(block->style_->GetWidth(0));
+            const bool has_width = block->role_ != Role::Rule && !IsNearZero(block->style_->GetWidth(0));
             const double insets = block->GetLeftInset() + block->GetRightInset();
             extent = std::max(extent, has_width ? block->GetOuterWidth() : block->GetExtent() + insets);
         }

@@ -83,6 +83,19 @@ double CXHTMLLine::GetHeight() const
     return height > 0 ? height : GetFloatHeight();
 }
 
+void CXHTMLLine::LimitWidth(double width)
+{
+    const auto is_right = [](const auto& item) { return item && item->GetStyle()->GetFloat() == FloatSide::Right; };
+    double end = offset_ + available_;
+    for (const auto& item : items_)
+        if (is_right(item)) end += item->GetRect().width;
+    const double excess = end - width;
+    if (excess <= 0) return;
+    available_ -= excess;
+    for (const auto& item : items_)
+        if (is_right(item)) item->SetRect({item->GetRect().x - excess, 0, item->GetRect().GetSize()});
+}
+
 bool CXHTMLLine::IsMarkerLine() const
 {
     return has_content_ && std::ranges::all_of(items_, [](const auto& item) {

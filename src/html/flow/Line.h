@@ -32,7 +32,8 @@ public:
     void SetMinHeight(double height) { least_height_ = std::max(least_height_, height); }
     /// It ended because it was full, so that it can be justified.
     void MarkWrapped() { is_wrapped_ = true; }
-    void LimitWidth(double width) { available_ = std::min(available_, width); }
+    /// What floats at the right moves along.
+    void LimitWidth(double width);
 
     /// Nothing but the marker of a list item, which belongs in front of the next line.
     bool IsMarkerLine() const;

@@ -56,6 +56,16 @@ std::string Repeat(std::string_view text, int count)
     return all;
 }
 
+TEST(HtmlTablePlacement, WhatFloatsStaysInABoxAsWideAsItsContent)
+{
+    for (const char* style : {"display: inline-block", "display: block; position: absolute; left: 0", "float: left"}) {
+        const auto texts =
+            Layout("<span style='" + std::string(style) + "'>a<span style='float: right'>b</span></span>");
+        ASSERT_EQ(texts.size(), 2u);
+        EXPECT_LT(std::max(texts[0].place.x, texts[1].place.x), 20) << style;
+    }
+}
+
 TEST(HtmlTablePlacement, GivesCellsTheirPlaces)
 {
     const auto check = [](const std::string& table, std::vector<qv_point> places) {
