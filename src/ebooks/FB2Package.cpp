@@ -1,6 +1,7 @@
 #include "ebooks/FB2Package.h"
 
 #include "ebooks/BookImport.h"
+#include "html/BodyTextExtractor.h"
 #include "html/source/FB2Book.h"
 #include "platform/App.h"
 #include "platform/Log.h"
@@ -23,7 +24,8 @@ XML::DocumentPtr Load(IStream& stream)
 
 std::u16string GetTrimmedText(const XML::Node* element)
 {
-    return element ? std::u16string(TrimLeft(TrimRight(XML::GetInnerText(element)))) : std::u16string();
+    return element ? std::u16string(TrimLeft(TrimRight(XHTML::JoinBlanks(XML::GetInnerText(element)))))
+                   : std::u16string();
 }
 
 void Join(std::u16string& text, std::u16string_view separator, std::u16string_view more)

@@ -140,6 +140,21 @@ TEST_F(WebPageTest, LinksLeadToThePageOfTheHeadingBehindTheirAnchor)
     }
 }
 
+TEST_F(WebPageTest, EmptyBlocksMayEndPages)
+{
+    const std::string before = "page-break-before:always", after = "page-break-after:always";
+    for (const std::string& empty :
+         {"<div style='" + before + "'></div>", "<div><p style='" + before + "'></p></div>",
+          "<div style='" + before + "'><a name=x></a></div>", "<div style='" + after + "'></div>",
+          "<div style='" + after + "'></div><div style='" + after + "'></div>"}) {
+        document->Reset();
+        Import("<p>one</p>" + empty + "<p>two</p><p>three</p><p>four</p>");
+        ASSERT_EQ(document->GetPageCount(), 2u) << empty;
+        EXPECT_EQ(GetText(), "one") << empty;
+        EXPECT_EQ(GetText(1), "two\nthree\nfour") << empty;
+    }
+}
+
 TEST_F(WebPageTest, PagesEndWhereTheHostWants)
 {
     CNamingLoader loader;

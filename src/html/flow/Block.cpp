@@ -70,6 +70,16 @@ double CXHTMLBlock::GetExtent() const
     return extent;
 }
 
+bool CXHTMLBlock::HasPageBreak() const
+{
+    if (style_->GetPageBreakBefore() == PageBreak::Always || style_->GetPageBreakAfter() == PageBreak::Always)
+        return true;
+    return std::ranges::any_of(children_, [](const HTMLObjectPtr& child) {
+        const CXHTMLBlock* block = AsBlock(child);
+        return block && block->HasPageBreak();
+    });
+}
+
 void CXHTMLBlock::ShrinkTo(double width)
 {
     width_ = width;
@@ -186,7 +196,9 @@ PlaceState CXHTMLBlock::Render(Content::CRichCollection& target, const qv_point&
         if (!child) continue;
         // What can't be seen waits for what follows, since links mean that: an anchor may fit where its heading
         // doesn't.
-        if (child->GetRect().height <= 0) {
+        // A page break keeps its turn.
+        const CXHTMLBlock* block = AsBlock(child);
+        if (child->GetRect().height <= 0 && !(block && block->HasPageBreak())) {
             if (!hidden) hidden = next_;
             continue;
         }
@@ -254,7 +266,8 @@ PlaceState CXHTMLBlock::RenderBlock(Content::CRichCollection& target, const qv_p
     const std::uint32_t edges = ClipBoxToArea(box.box, page.area);
     if (block.role_ != Role::Rule && (block.anchor_ || HasDecoration(*block.style_, false, false)))
         DrawBoxDecoration(target, box, &page.layouter, edges, BorderPlace::BelowContent);
-    if (may_break && state == PlaceState::Done && block.style_->GetPageBreakAfter() == PageBreak::Always)
+    if (may_break && state == PlaceState::Done && page.layouter.PageHasContent() &&
+        block.style_->GetPageBreakAfter() == PageBreak::Always)
         page.EndAt(end);
     return state;
 }

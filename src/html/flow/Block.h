@@ -72,6 +72,8 @@ public:
     double GetLastBaseline() const { return last_baseline_; }
     /// Without insets what its content needs.
     double GetExtent() const;
+    /// Its own, or that of a block inside.
+    bool HasPageBreak() const;
     /// Before `Arrange`, for regions that are as wide as their content: `width` is what there is room for now.
     void ShrinkTo(double width);
 

@@ -2,6 +2,7 @@
 
 #include "base/Guards.h"
 #include "content/documents/DocLinks.h"
+#include "html/BodyTextExtractor.h"
 #include "html/Limits.h"
 #include "platform/text/TextHelpers.h"
 #include "platform/xml/XmlFunctions.h"
@@ -36,11 +37,11 @@ std::u16string MakeLabel(const XML::Node* title)
     std::u16string label;
     for (const XML::Node* line = title ? title->GetFirstChild() : nullptr; line; line = line->GetNextSibling()) {
         if (line->GetType() != XML::NodeType::Element) continue;
-        const std::u16string inner = XML::GetInnerText(line);
+        const std::u16string inner = XHTML::JoinBlanks(XML::GetInnerText(line));
         const std::u16string_view text = TrimLeft(TrimRight(inner));
         if (!text.empty()) (label += label.empty() ? u"" : u". ") += text;
     }
-    return label.empty() ? std::u16string(TrimLeft(TrimRight(XML::GetInnerText(title)))) : label;
+    return label.empty() ? std::u16string(TrimLeft(TrimRight(XHTML::JoinBlanks(XML::GetInnerText(title))))) : label;
 }
 
 class COutlineBuilder {

@@ -80,7 +80,7 @@ CTextFace::CTextFace(CImport& import, const SFontChoice& choice) : wanted(choice
 {
     loaded = PDF::CLoadedFonts::Find(import.GetDocument(), choice);
     if (loaded) {
-        program = loaded->GetFontProgram(PDF::Substitutes::Allowed);
+        program = PDF::CLoadedFonts::FindProgram(import.GetDocument(), choice);
     } else {
         SFontChoice found = choice;
         if (const SharedFacePtr face = CApp::FindFace(found)) program = face->GetProgram();
