@@ -137,7 +137,7 @@ public:
     }
 
 private:
-    static constexpr std::uint64_t LeastLetters = 5'000'000, LettersPerByte = 20;
+    static constexpr std::uint64_t LeastLetters = 20'000'000, LettersPerByte = 20;
     /// Those that show something, by columns, then rows, with cells of other pages that go on there.
     using Pages = std::map<PageKey, std::vector<SCellPlace>>;
 

@@ -28,8 +28,13 @@ CSheetFit::SMeasured CSheetFit::MeasureText(const SCell& cell, double width, dou
 {
     const auto measure = [&]() -> SMeasured {
         const std::uint64_t before = workbook_.letters.GetLeft();
-        const qv_rect bounds = texts_.GetText(cell, width, room).GetBounds({0, 0, width, 0});
-        return {bounds, before - workbook_.letters.GetLeft()};
+        const SPlacedText text = texts_.GetText(cell, width, room);
+        std::uint64_t letters = before - workbook_.letters.GetLeft();
+        // Long lines are cut on each page, which takes their letters again.
+        constexpr std::uint32_t long_line = 200;
+        for (const STextLine& line : text.lines)
+            if (line.runs.GetLength() > long_line) letters += line.runs.GetLength();
+        return {text.GetBounds({0, 0, width, 0}), letters};
     };
     constexpr std::size_t long_text = 100;
     const CCellString* string = cell.type == CellType::SharedString ? texts_.FindString(cell) : nullptr;

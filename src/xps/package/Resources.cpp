@@ -324,7 +324,6 @@ void CResources::RemoveSharedResource(std::u16string_view key)
 {
     const auto found = shared_keys_.find(std::u16string(key));
     if (found == shared_keys_.end()) return;
-    std::erase_if(shared_entries_, [&](const auto& entry) { return entry.second == key; });
     shared_dictionary_->GetXmlDocument()->GetRoot()->RemoveChild(*found->second);
     shared_keys_.erase(found);
 }

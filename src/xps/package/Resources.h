@@ -58,6 +58,7 @@ public:
     std::string AddColorProfile(const StreamPtr& data);
     /// An element of the shared dictionary with this key and nothing else in it, whatever it was before.
     XML::Node& SetSharedResource(std::u16string_view key, SharedResource kind);
+    /// One that was never merged.
     void RemoveSharedResource(std::u16string_view key);
     /// For an entry that is complete. Where an earlier one says the same, this one goes. Answers the key of the one
     /// that stays, so that pages can be written again and again.
