@@ -20,7 +20,7 @@ void FillPageFromXPS(IPageEx& page, XPS::IPageEx& source, CPageResourceCache* ca
     const qv_rect area = markup_page->GetArea();
     if (area.IsEmpty()) ThrowError(Error::InvalidFormat);
     // This page may have its markup where the last one had it.
-    shared.visuals.clear();
+    shared.visuals.Clear();
     page.SetMediaBox({0, 0, area.width * points, area.height * points});
     const auto graphics = MakeRef<Content::CPDFGraphics>(dictionary);
     graphics->AssumeInitialState();

@@ -3,9 +3,9 @@
 
 #include "pdf/core/DOMService.h"
 #include "pdf/core/text/Font.h"
+#include "xps/convert/KnownVisuals.h"
 #include "xps/markup/Colors.h"
 
-#include <array>
 #include <map>
 
 namespace QV::PDF {
@@ -27,17 +27,7 @@ public:
     /// Null for colours of the screen, and for profiles that documents don't have.
     IObject* GetColorSpace(const XPS::SColor& color);
 
-    // Visuals. Those of a page go with its markup.
-
-    struct SVisual {
-        const XML::Node* node;
-        /// The part of it that shows.
-        std::array<double, 4> box;
-        auto operator<=>(const SVisual&) const = default;
-    };
-    std::map<SVisual, IStreamObject*> visuals;
-    /// Those that are being written: none shows itself.
-    std::vector<const XML::Node*> open_visuals;
+    XPS::CKnownVisuals<IStreamObject*> visuals;
 
 private:
     IDOMService& document_;

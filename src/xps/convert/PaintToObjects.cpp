@@ -84,21 +84,11 @@ void CVisualBrushProvider::ConvertContent(Content::IRichContentEx& content)
 
 ISmartPtr<CRichContent> CPaintToObjects::GetVisual(const SBrush& brush)
 {
-    const qv_rect& box = brush.viewbox;
-    std::vector<const XML::Node*>& open = reading_.open_visuals;
-    const XML::Node* node = brush.visual.node;
-    if (open.size() == Limits::NestedVisuals || std::ranges::find(open, node) != open.end()) return nullptr;
-    const auto [known, is_new] = reading_.visuals.try_emplace({node, {box.x, box.y, box.width, box.height}});
-    if (!is_new) return known->second;
-    struct SOpened {
-        ~SOpened() { visuals.pop_back(); }
-        std::vector<const XML::Node*>& visuals;
-    };
-    open.push_back(node);
-    const SOpened opened{open};
-    return known->second = CVisualBrushProvider::Create(reading_, box, [&](CRichContent& content) {
-               CXPStoRC(reading_, scope_, brush.visual, brush.is_visual_element, box).Convert(content);
-           });
+    return reading_.visuals.Get(brush, [&] {
+        return CVisualBrushProvider::Create(reading_, brush.viewbox, [&](CRichContent& content) {
+            CXPStoRC(reading_, scope_, brush.visual, brush.is_visual_element, brush.viewbox).Convert(content);
+        });
+    });
 }
 
 // Brushes

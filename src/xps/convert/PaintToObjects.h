@@ -6,6 +6,7 @@
 #include "content/paint/Path.h"
 #include "content/paint/Pen.h"
 #include "system/drawing/Geometry.h"
+#include "xps/convert/KnownVisuals.h"
 #include "xps/convert/PackageParts.h"
 #include "xps/markup/Brushes.h"
 #include "xps/markup/Pens.h"
@@ -19,15 +20,7 @@ struct SObjectReading {
     CPackageParts& parts;
     std::uint32_t options;
 
-    struct SVisual {
-        const XML::Node* node;
-        /// The part of it that shows.
-        std::array<double, 4> box;
-        auto operator<=>(const SVisual&) const = default;
-    };
-    std::map<SVisual, ISmartPtr<Content::CRichContent>> visuals{};
-    /// Those that are being read: none shows itself.
-    std::vector<const XML::Node*> open_visuals{};
+    CKnownVisuals<ISmartPtr<Content::CRichContent>> visuals{};
 };
 
 /// Gives a content that something on a page shows its objects, as soon as it is made.

@@ -62,21 +62,11 @@ PDF::IObject* CPaintToPDF::MakeGradient(const SBrush& brush, const qv_matrix& to
 
 PDF::IStreamObject* CPaintToPDF::GetVisual(const SBrush& brush)
 {
-    const qv_rect& box = brush.viewbox;
-    std::vector<const XML::Node*>& open = shared_.open_visuals;
-    const XML::Node* node = brush.visual.node;
-    if (open.size() == Limits::NestedVisuals || std::ranges::find(open, node) != open.end()) return nullptr;
-    const auto [known, is_new] = shared_.visuals.try_emplace({node, {box.x, box.y, box.width, box.height}});
-    if (!is_new) return known->second;
-    struct SOpened {
-        ~SOpened() { visuals.pop_back(); }
-        std::vector<const XML::Node*>& visuals;
-    };
-    open.push_back(node);
-    const SOpened opened{open};
-    PDF::CFormDrawing form(shared_.GetDocument(), box);
-    CContentToPDF(shared_, *form, scope_, brush.visual, brush.is_visual_element, box).Convert();
-    return known->second = &form.Finish()->GetStream();
+    return shared_.visuals.Get(brush, [&] {
+        PDF::CFormDrawing form(shared_.GetDocument(), brush.viewbox);
+        CContentToPDF(shared_, *form, scope_, brush.visual, brush.is_visual_element, brush.viewbox).Convert();
+        return &form.Finish()->GetStream();
+    });
 }
 
 bool CPaintToPDF::DrawTile(CPDFGraphics& graphics, const SBrush& brush, double opacity, bool is_masked)
