@@ -117,17 +117,18 @@ private:
         // says nothing.
         Follow(key, [&](const OptionalText& text) {
             if (text && !date.IsValid()) return;
-            if (CompareSystemTime(read(), date) != 0 || (level_ && !HasZone(name))) write(date);
+            if (CompareSystemTime(read(), date) != 0 || (level_ && !IsExact(name))) write(date);
         });
     }
 
-    bool HasZone(std::u16string_view name)
+    /// As in "Info", which knows no parts of a second and has a zone.
+    bool IsExact(std::u16string_view name)
     {
         XMP::CProperties basic(*packet_.GetRdf(), XMP::CProperties::Scope::Packet, u"http://ns.adobe.com/xap/1.0/",
                                u"xmp");
         const std::u16string text = basic.GetText(name).value_or(u"");
         const std::size_t time = text.find(u'T');
-        return time != text.npos && text.find_first_of(u"Zz+-", time) != text.npos;
+        return time != text.npos && text.find_first_of(u"Zz+-", time) != text.npos && text.find(u'.') == text.npos;
     }
 
     void UpdateBasic()
@@ -304,10 +305,14 @@ void KeepInfoToPart(IDictionary& info, std::uint32_t part)
     CObjectStorage& storage = info.GetFactory();
     for (const CDateEntry entry : {CDateEntry("CreationDate"), CDateEntry("ModDate")}) {
         const std::optional<qv_datetime> date = entry.Get(&info);
-        const std::string_view text = date ? info.GetString(entry.key)->GetBytes() : std::string_view();
+        if (!date || !date->IsValid()) {
+            info.Remove(entry.key);
+            continue;
+        }
+        const std::string_view text = info.GetString(entry.key)->GetBytes();
         constexpr std::size_t length = std::string_view("D:20240131235959").size();
         const std::size_t digits_end = std::min(text.find_first_not_of("0123456789", 2), text.size());
-        if (date && !(text.starts_with("D:") && digits_end >= length))
+        if (!(text.starts_with("D:") && digits_end >= length))
             info.Set(entry.key, storage.MakeString(FormatDateTime(*date, true)));
     }
     if (part != 1) return;

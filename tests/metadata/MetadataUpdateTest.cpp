@@ -191,10 +191,13 @@ TEST(MetadataUpdate, ArchivesSayTheSameTwice)
     const std::string title = "\xEF\xBB\xBF\xC3\x84\xE2\x82\xAC", date = "D:20200102030405+00'00'";
     std::string utf16_date = "\xFE\xFF";
     for (const char character : date) utf16_date += {'\0', character};
-    for (const std::string& written : {date, utf16_date}) {
+    for (const auto& [written, part_of_second] :
+         {std::pair(date, ""), std::pair(utf16_date, ""), std::pair(date, ".123Z")}) {
         std::string file = MakeFile("/Title(" + title + ")/CreationDate(" + written + ")/ModDate(D:20210203)",
                                     MakePacket("<pdfaid:part>1</pdfaid:part><pdfaid:conformance>B</pdfaid:conformance>"
-                                               "<xmp:CreateDate>2020-01-02T03:04:05</xmp:CreateDate>"
+                                               "<xmp:CreateDate>2020-01-02T03:04:05" +
+                                               std::string(part_of_second) +
+                                               "</xmp:CreateDate>"
                                                "<p:SupplementalCategories xmlns:p='http://ns.adobe.com/photoshop/1.0/'>"
                                                "Kept</p:SupplementalCategories>"));
         const std::string packet = Save(file, [](PDF::CDocProps& document) {

@@ -31,6 +31,16 @@ void CFlateFilter::Expand(const StreamPtr& input, IByteSink& output)
     CZStream(input, false).Inflate(output, GetBudget());
 }
 
+/// Some writers leave the last block open, but push out all that they have: nothing is missing then.
+static bool EndsWithFlush(IStream& data)
+{
+    constexpr std::string_view flush("\0\0\xFF\xFF", 4);
+    std::string end(flush.size(), ' ');
+    if (data.GetSize() < end.size()) return false;
+    data.Seek(data.GetSize() - end.size());
+    return data.Read(end.data(), std::uint32_t(end.size())) == end.size() && end == flush;
+}
+
 FlateState CheckFlate(const StreamPtr& data)
 {
     constexpr std::uint32_t header = 2;
@@ -46,7 +56,8 @@ FlateState CheckFlate(const StreamPtr& data)
         return stream.GetEnd() != 0;
     };
     if (has_end(false)) return FlateState::Whole;
-    return data->GetSize() > header && has_end(true) ? FlateState::WithoutSum : FlateState::BrokenOff;
+    const bool is_whole = (data->GetSize() > header && has_end(true)) || EndsWithFlush(*data);
+    return is_whole ? FlateState::WithoutSum : FlateState::BrokenOff;
 }
 
 void CFlateFilter::Encode(const StreamPtr& input, IStream& output)

@@ -52,6 +52,9 @@ private:
             else
                 fields.Remove(index);
         }
+        // Whichever of them is edited, an update has to bring all that was mended.
+        for (std::uint32_t index = 0; mended.GetCount() && index < fields.GetCount(); ++index)
+            if (IDictionary* node = fields.GetDictionary(index)) form_.GetOwner().NoteQuietEdit(*node);
     }
 
     void ReadTopNodes()

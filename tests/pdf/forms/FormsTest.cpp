@@ -278,6 +278,11 @@ TEST_F(Forms, PartsFindTheirFieldThoughItKnowsNone)
     ASSERT_EQ(fields->GetFieldCount(), 3u);
     EXPECT_FALSE(GetObject(2).Get("FT"));
     EXPECT_TRUE(Get<IFieldText>(u"b"));
+    // An update brings what was mended, whichever field it is about: other readers find "veg" then, too.
+    Get<IFieldText>(u"b")->SetValue(u"x");
+    const StreamPtr update = CreateMemoryStream();
+    document->SaveIncrementalToStream(update);
+    EXPECT_NE(Tools::ReadAll(*update).rfind("/Kids[6 0 R 7 0 R]"), std::string::npos);
     EXPECT_TRUE(Get<IFieldButton>(u"veg")->IsChecked(1));
     Get<IFieldButton>(u"veg")->SetChecked(0, true);
     Reload();

@@ -88,13 +88,7 @@ public:
     }
 
 private:
-    IStreamObject* FindStream() const
-    {
-        const IDictionary* files = GetObject().GetDictionary("EF");
-        for (const std::string_view key : StreamKeys)
-            if (IStreamObject* stream = files ? files->GetStream(key) : nullptr) return stream;
-        return nullptr;
-    }
+    IStreamObject* FindStream() const { return FindFileStream(GetObject()); }
     IDictionary* FindParams() const
     {
         const IStreamObject* stream = FindStream();
@@ -148,6 +142,14 @@ void CFileRef::Embed(const ISmartPtr<ISequentialStream>& source, bool compress)
 ISmartPtr<IFileRef> GetFileRef(IDictionary* specification)
 {
     return GetWrapper<IFileRef, CFileRef>(specification);
+}
+
+IStreamObject* FindFileStream(const IDictionary& specification)
+{
+    const IDictionary* files = specification.GetDictionary("EF");
+    for (const std::string_view key : StreamKeys)
+        if (IStreamObject* stream = files ? files->GetStream(key) : nullptr) return stream;
+    return nullptr;
 }
 
 std::u16string CleanDisplayName(std::u16string_view name)

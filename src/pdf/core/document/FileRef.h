@@ -12,6 +12,7 @@ namespace QV::PDF {
 
 class IDictionary;
 class IFileFields;
+class IStreamObject;
 
 /// The name comes from whoever made the document and may be any text, "../../x" too: who writes such a file to a disk
 /// passes the name through `CleanDisplayName` first.
@@ -49,6 +50,9 @@ public:
 
 /// The same object each time; null for null, and for a dictionary that is used as something else.
 ISmartPtr<IFileRef> GetFileRef(IDictionary* specification);
+
+/// The data that a specification attaches, whichever of its keys names them; else null.
+IStreamObject* FindFileStream(const IDictionary& specification);
 
 /// At most 255 characters, without those that separate folders, and without a full stop at the end. Empty stays empty.
 std::u16string CleanDisplayName(std::u16string_view name);

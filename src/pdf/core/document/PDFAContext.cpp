@@ -19,11 +19,12 @@ bool IsValidRenderingIntent(std::string_view name)
 bool IsStandardStructureType(std::uint32_t level, std::string_view type)
 {
     static constexpr std::string_view types[] = {
-        "Document", "Part", "Art",  "Sect",   "Div",   "BlockQuote", "Caption", "TOC",    "TOCI",  "Index", "P",
-        "H",        "H1",   "H2",   "H3",     "H4",    "H5",         "H6",      "L",      "Lbl",   "LI",    "LBody",
-        "Table",    "TR",   "TH",   "TD",     "THead", "TBody",      "TFoot",   "Span",   "Quote", "Note",  "Reference",
-        "BibEntry", "Code", "Link", "Figure", "Form",  "NonStruct",  "Private", "Formula"};
-    static constexpr std::string_view later_types[] = {"Annot", "Ruby", "Warichu", "RB", "RT", "RP", "WT", "WP"};
+        "Document", "Part",  "Art",   "Sect",   "Div",  "BlockQuote", "Caption", "TOC",    "TOCI", "Index",
+        "P",        "H",     "H1",    "H2",     "H3",   "H4",         "H5",      "H6",     "L",    "Lbl",
+        "LI",       "LBody", "Table", "TR",     "TH",   "TD",         "Span",    "Quote",  "Note", "Reference",
+        "BibEntry", "Code",  "Link",  "Figure", "Form", "NonStruct",  "Private", "Formula"};
+    static constexpr std::string_view later_types[] = {"THead", "TBody", "TFoot", "Annot", "Ruby", "Warichu",
+                                                       "RB",    "RT",    "RP",    "WT",    "WP"};
     const auto has = [&](const auto& list) { return std::ranges::find(list, type) != std::end(list); };
     return has(types) || (level >> 4 >= 2 && has(later_types));
 }

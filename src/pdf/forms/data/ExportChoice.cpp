@@ -109,7 +109,10 @@ void FinishImportedAnnot(IDictionary& annotation, std::uint32_t flags)
     if (annotation.Get("AP")) return;
     const ISmartPtr<IAnnot> object = QueryInterface<IAnnot>(CreateAnnot(annotation));
     try {
+        // A stamp that is drawn anew takes the size of its picture, but these data say how large it was.
+        IObject* const place = annotation.GetNameValue("Subtype") == "Stamp" ? annotation.GetRaw("Rect") : nullptr;
         if (object) object->UpdateAppearance();
+        if (place) annotation.Set("Rect", place);
     } catch (const CException& error) {
         // Stamps with a picture of their own can't be drawn from what form data say of them.
         if (error.GetCode() != Error::InvalidUse) throw;

@@ -211,10 +211,7 @@ public:
         if (name.size() < ending.size()) return false;
         const bool has_ending = std::equal(ending.begin(), ending.end(), name.end() - std::ptrdiff_t(ending.size()),
                                            [](char16_t a, char16_t b) { return a == b || (a != u'.' && a - 32 == b); });
-        const IDictionary* data = file_.GetDictionary("EF");
-        IStreamObject* stream = nullptr;
-        for (const std::string_view key : {"F", "UF", "Unix", "Mac", "DOS"})
-            if (data && !stream) stream = data->GetStream(key);
+        IStreamObject* stream = FindFileStream(file_);
         return has_ending && stream && ClaimsPDFA(stream->GetDecodedData());
     }
 

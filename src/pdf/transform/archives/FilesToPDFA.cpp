@@ -1,6 +1,7 @@
 #include "pdf/transform/archives/FilesToPDFA.h"
 
 #include "pdf/core/document/CatalogToPDFA.h"
+#include "pdf/core/document/FileRef.h"
 #include "pdf/core/objects/ObjectStorage.h"
 
 namespace QV::PDF {
@@ -24,8 +25,7 @@ void CFilesToPDFA::Convert(IDictionary& file)
 {
     const std::uint32_t part = context_.GetLevel() >> 4;
     IDictionary* data = file.GetDictionary("EF");
-    IStreamObject* stream = data ? data->GetStream("F") : nullptr;
-    if (data && !stream) stream = data->GetStream("UF");
+    IStreamObject* stream = FindFileStream(file);
     if (part == 1 || (part == 2 && !(stream && ClaimsPDFA(stream->GetDecodedData())))) {
         file.Remove("EF");
         context_.ReportError(PDFAMessage::Warning |

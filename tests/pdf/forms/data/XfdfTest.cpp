@@ -6,6 +6,7 @@
 #include "pdf/core/Doc.h"
 #include "pdf/core/DocProps.h"
 #include "pdf/core/document/FileRef.h"
+#include "pdf/core/objects/ValueConversions.h"
 
 #include "pdf/PDFFiles.h"
 
@@ -170,8 +171,9 @@ TEST(Xfdf, FilesOfOthersAreRead)
 </contents-richtext></text>
 <text page="0" rect="1,1,2,2" name="x" inreplyto="y"/><text page="0" rect="1,1,2,2" name="y" inreplyto="x"/>
 <text page="0" rect="1,1,2,2" inreplyto="none"/><text page="7" rect="1,1,2,2"/><other page="0"/>
-<polyline page="0" rect="1,1,50,50" intent="PolyLineDimension"><vertices>1 2 3 4</vertices></polyline></annots></xfdf>)");
-    EXPECT_EQ(file.GetProperties().GetPageList()[0]->GetArray("Annots")->GetCount(), 3u);
+<polyline page="0" rect="1,1,50,50" intent="PolyLineDimension"><vertices>1 2 3 4</vertices></polyline>
+<stamp page="0" rect="10,10,40,20" icon="Approved"/></annots></xfdf>)");
+    EXPECT_EQ(file.GetProperties().GetPageList()[0]->GetArray("Annots")->GetCount(), 4u);
     EXPECT_EQ(file.GetAnnot(0).GetNumber("LLO", 0), 7);
     EXPECT_EQ(file.GetAnnot(0).GetDictionary("BS")->GetNumber("W", 1), 0);
     EXPECT_EQ(file.GetAnnot(1).GetString("Contents")->GetText(), u"one\rtwo");
@@ -179,7 +181,9 @@ TEST(Xfdf, FilesOfOthersAreRead)
     EXPECT_EQ(file.GetAnnot(2).GetArray("Vertices")->GetCount(), 4u);
     EXPECT_EQ(file.GetAnnot(2).GetNameValue("IT"), "PolyLineDimension");
     // Else others draw clouds and dashes as plain lines.
-    for (std::uint32_t index = 0; index < 3; ++index) EXPECT_TRUE(file.GetAnnot(index).GetDictionary("AP")) << index;
+    for (std::uint32_t index = 0; index < 4; ++index) EXPECT_TRUE(file.GetAnnot(index).GetDictionary("AP")) << index;
+    EXPECT_EQ(ArrayToRect(file.GetAnnot(3).GetArray("Rect")), qv_rect(10, 10, 30, 10))
+        << "however large its picture is";
 }
 
 TEST(Xfdf, AppearancesWithoutEndStayOut)

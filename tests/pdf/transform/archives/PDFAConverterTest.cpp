@@ -408,6 +408,32 @@ TEST(PDFAConverter, LongNamesOfTagsKeepTheirMeaning)
     EXPECT_EQ(get_meaning(1), "P");
 }
 
+// The first part knows no groups of rows.
+TEST(PDFAConverter, TablesWithHeadsSuitAllParts)
+{
+    const auto document =
+        LoadPage("/TH<</MCID 0>>BDC BT /F 20 Tf 20 100 Td (Head) Tj ET EMC", "", "/StructParents 0",
+                 {"<</Type/StructTreeRoot/K 6 0 R/ParentTree<</Nums[0[9 0 R]]>>>>",
+                  "<</Type/StructElem/S/Table/P 5 0 R/K 7 0 R>>", "<</Type/StructElem/S/THead/P 6 0 R/K 8 0 R>>",
+                  "<</Type/StructElem/S/TR/P 7 0 R/K 9 0 R>>", "<</Type/StructElem/S/TH/P 8 0 R/Pg 3 0 R/K 0>>"},
+                 "/StructTreeRoot 5 0 R/MarkInfo<</Marked true>>");
+    const Tools::CTempFolder folder;
+    EXPECT_EQ(Judge(*document, 0x1A, folder), "");
+}
+
+TEST(PDFAConverter, ContentThatEndsWithAFlushIsWhole)
+{
+    const std::string stored("\x78\x9C\0\x0C\0\xF3\xFF"
+                             "0 0 9 9 re f"
+                             "\0\0\0\xFF\xFF",
+                             24);
+    const auto document = LoadPage("/X Do", "/XObject<</X 5 0 R>>", "",
+                                   {MakeStreamObject("/Subtype/Form/BBox[0 0 99 99]/Filter/FlateDecode", stored)});
+    const Tools::CTempFolder folder;
+    EXPECT_EQ(Judge(*document, 0x1B, folder), "");
+    EXPECT_EQ(GetPixel(*document, 5, 195)[0], 0);
+}
+
 TEST(PDFAConverter, NewProfilesBecomeOldOnes)
 {
     // One of a colour space that isn't the usual one, in version 4.
@@ -540,4 +566,17 @@ TEST(PDFAConverter, AttachmentsStayInTheThirdPart)
     EXPECT_TRUE(folder.Run("qpdf --qdf out.pdf - | grep -a AFRelationship | wc -l | grep 3")) << folder.output;
     EXPECT_EQ(Judge(*load(), 0x2B, folder), "");
     EXPECT_FALSE(folder.Run("pdfdetach -list out.pdf | grep a.xml"));
+}
+
+// Some programs name the data by the system for which the file was meant.
+TEST(PDFAConverter, ArchivesInArchivesStay)
+{
+    const Tools::CTempFolder folder;
+    EXPECT_EQ(Judge(*LoadPage(""), 0x2B, folder), "");
+    const std::string archive = folder.Read("out.pdf");
+    const auto document = LoadPage(
+        "", "", "", {MakeStreamObject("/Type/EmbeddedFile", archive), "<</Type/Filespec/F(a.pdf)/EF<</Unix 5 0 R>>>>"},
+        "/Names<</EmbeddedFiles<</Names[(a) 6 0 R]>>>>");
+    EXPECT_EQ(Judge(*document, 0x2B, folder), "");
+    EXPECT_TRUE(folder.Run("mutool show out.pdf grep | grep -a Unix")) << folder.output;
 }
