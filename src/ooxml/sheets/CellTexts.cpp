@@ -65,7 +65,7 @@ CTextStyle& CCellTexts::GetTextStyle(const CFontDescription& font)
 
 void CCellTexts::Append(STextLine& line, const CFontDescription& font, std::u16string_view text)
 {
-    workbook_.letters.Take(text.size());
+    letters_.Take(text.size());
     if (font.size <= 0 || text.empty()) return;
     const std::uint32_t first = line.runs.GetLength();
     for (TextRunPtr& run : MakeRuns(GetTextStyle(font), text)) line.runs.Append(std::move(run));
@@ -109,10 +109,36 @@ void CCellTexts::Measure(STextLine& line) const
     if (!MeasureNumber(line)) MeasureRuns(line);
 }
 
+/// Letters of such scripts don't stand in the order in which they are read.
+static bool RunsFromRightToLeft(char16_t unit)
+{
+    const auto is_in = [unit](char16_t first, char16_t last) { return unit >= first && unit <= last; };
+    return is_in(0x590, 0x8FF) || is_in(0xFB1D, 0xFDFF) || is_in(0xFE70, 0xFEFF) || is_in(0x200E, 0x202E) ||
+           is_in(0x2066, 0x2069) || is_in(0xD802, 0xD803) || is_in(0xD83A, 0xD83B);
+}
+
+static bool MayBeCut(const CTextRuns& runs)
+{
+    return runs.GetLength() >= STextLine::LongLine && std::ranges::none_of(runs.GetList(), [](const TextRunPtr& run) {
+               return std::ranges::any_of(run->text, RunsFromRightToLeft);
+           });
+}
+
 void CCellTexts::MeasureRuns(STextLine& line) const
 {
     const CRichText::Body body{line.runs, nullptr, {}};
     RCLineBuilder builder(content_, body);
+    if (MayBeCut(line.runs)) {
+        line.width = line.ascent = line.descent = 0;
+        line.starts.reserve(line.runs.GetLength() + 1);
+        line.starts.push_back(0);
+        for (const RCCharRecord& letter : builder.MeasureAll()) {
+            line.starts.push_back(float(line.width += letter.advance));
+            line.ascent = std::max(line.ascent, letter.ascent);
+            line.descent = std::max(line.descent, letter.descent);
+        }
+        return;
+    }
     builder.Layout(false);
     const qv_rect& bounds = builder.GetBounds();
     line.width = bounds.width;
@@ -135,18 +161,29 @@ const CCellString* CCellTexts::FindString(const SCell& cell) const
     return is_there ? &workbook_.strings[cell.first] : nullptr;
 }
 
-/// Cells show some thousand letters in a line, and fewer when they can't run over their neighbours.
-static std::u16string_view GetShownPart(std::u16string_view text, double size, double room)
+/// No cell shows more in a line.
+static void CutLine(CTextRuns& runs)
 {
-    // Letters that are narrower than that by themselves don't make a text.
-    constexpr double narrowest = 0.125, least = 200, most = 1024;
-    const auto count = std::size_t(std::clamp(room / std::max(size * narrowest, 0.01), least, most));
-    if (text.size() <= count || text.find(u'\n') != text.npos) return text;
-    const bool halves_a_pair = (text[count] & 0xFC00) == 0xDC00;
-    return text.substr(0, halves_a_pair ? count - 1 : count);
+    constexpr std::uint32_t most_shown = 1024;
+    if (runs.GetLength() <= most_shown) return;
+    for (const TextRunPtr& run : runs.GetList())
+        if (run->text.find(u'\n') != run->text.npos) return;
+    runs = runs.GetPart(0, runs.IsBetweenCharacters(most_shown) ? most_shown : most_shown - 1);
 }
 
-SPlacedText CCellTexts::GetText(const SCell& cell, double width, double room)
+void CCellTexts::MeasureCell(STextLine& line, const SCell& cell, double width) const
+{
+    Measure(line);
+    if (cell.type != CellType::Number && cell.type != CellType::Date) return;
+    // Full cells side by side would read as one number.
+    constexpr double gap = 2, most_gap = 0.1;
+    const double own = width - std::min(gap, width * most_gap);
+    if (line.width <= own || line.width > width * workbook_.digit_excess + Tolerance) return;
+    line.stretch = own / line.width;
+    line.width = own;
+}
+
+SPlacedText CCellTexts::GetText(const SCell& cell, double width)
 {
     const CStyle& style = workbook_.styles.GetStyle(cell.style);
     SPlacedText result{{}, GetAlignment(cell, style)};
@@ -161,23 +198,17 @@ SPlacedText CCellTexts::GetText(const SCell& cell, double width, double room)
             first += run.length;
         }
     } else {
-        std::u16string_view text = string ? std::u16string_view(string->text) : sheet_.GetValue(cell);
-        if (!style.wraps && result.alignment == CellAlignment::Left) text = GetShownPart(text, style.font->size, room);
+        const std::u16string_view text = string ? std::u16string_view(string->text) : sheet_.GetValue(cell);
         Append(whole, *style.font, GetDisplayText(cell, style, text, width));
     }
+    if (!style.wraps) CutLine(whole.runs);
     if (whole.runs.IsEmpty()) return result;
-    Measure(whole);
-    const bool is_number = cell.type == CellType::Number || cell.type == CellType::Date;
-    // Full cells side by side would read as one number.
-    constexpr double gap = 2, most_gap = 0.1;
-    const double own = width - std::min(gap, width * most_gap);
-    if (is_number && whole.width > own && whole.width <= width * workbook_.digit_excess + Tolerance) {
-        whole.stretch = own / whole.width;
-        whole.width = own;
-    }
     const bool has_breaks = std::ranges::any_of(
         whole.runs.GetList(), [](const TextRunPtr& run) { return run->text.find(u'\n') != run->text.npos; });
-    if (has_breaks || (style.wraps && whole.width > width))
+    // Long ones need no look at their whole width before.
+    const bool is_long = style.wraps && whole.runs.GetLength() >= STextLine::LongLine;
+    if (!has_breaks && !is_long) MeasureCell(whole, cell, width);
+    if (has_breaks || is_long || (style.wraps && whole.width > width))
         result.lines = Wrap(whole, style.wraps ? width : Unlimited);
     else
         result.lines.push_back(std::move(whole));
@@ -185,10 +216,10 @@ SPlacedText CCellTexts::GetText(const SCell& cell, double width, double room)
     return result;
 }
 
-STextLine CCellTexts::GetPart(const STextLine& whole, std::uint32_t first, std::uint32_t end)
+STextLine STextLine::GetPart(std::uint32_t first, std::uint32_t end) const
 {
-    STextLine part{whole.runs.GetPart(first, end), whole.width, whole.ascent, whole.descent, whole.stretch, {}};
-    for (const STextLine::SMark& mark : whole.marks) {
+    STextLine part{runs.GetPart(first, end), width, ascent, descent, stretch, {}, {}};
+    for (const SMark& mark : marks) {
         const std::uint32_t from = std::max(mark.first, first), to = std::min(mark.end, end);
         if (from < to) part.marks.push_back({mark.font, from - first, to - first});
     }
@@ -198,42 +229,19 @@ STextLine CCellTexts::GetPart(const STextLine& whole, std::uint32_t first, std::
 std::vector<STextLine> CCellTexts::Wrap(const STextLine& whole, double width) const
 {
     // Finding where lines may end takes longer than measuring them.
-    workbook_.letters.Take(std::uint64_t(whole.runs.GetLength()) * 3);
+    letters_.Take(std::uint64_t(whole.runs.GetLength()) * 3);
     const CRichText::Body body{whole.runs, nullptr, {}};
     std::vector<STextLine> lines;
     for (const RCWrapLine& part : RCLineBuilder(content_, body).WrapLines(width)) {
         std::uint32_t end = part.first + part.count;
         if (part.count && whole.runs.GetUnit(end - 1) == u'\n') --end;
-        STextLine& line = lines.emplace_back(end > part.first ? GetPart(whole, part.first, end) : STextLine());
+        STextLine& line = lines.emplace_back(end > part.first ? whole.GetPart(part.first, end) : STextLine());
         line.width = part.width;
         line.ascent = part.ascent;
         line.descent = part.descent;
+        if (width >= Unlimited && line.runs.GetLength() >= STextLine::LongLine) MeasureRuns(line);
     }
     return lines;
-}
-
-void CCellTexts::CutLongLine(STextLine& line, double& left, double from, double to) const
-{
-    constexpr std::uint32_t long_line = 200;
-    const std::uint32_t length = line.runs.GetLength();
-    if (length <= long_line) return;
-    workbook_.letters.Take(length);
-    const CRichText::Body body{line.runs, nullptr, {}};
-    const std::vector<RCCharRecord> records = RCLineBuilder(content_, body).MeasureAll();
-    // Letters that don't stand in the order in which they are read stay together.
-    constexpr char16_t first_hebrew = 0x590;
-    if (std::ranges::any_of(records, [](const RCCharRecord& record) { return record.character >= first_hebrew; }))
-        return;
-    // Words stay whole, for those who search.
-    std::uint32_t first = 0, end = 0;
-    double start = left, reached = left;
-    for (; end < length && (reached < to || records[end].character != u' '); ++end) {
-        if (records[end].character == u' ' && reached <= from) first = end, start = reached;
-        reached += records[end].advance;
-    }
-    line = GetPart(line, first, end);
-    line.width = reached - start;
-    left = start;
 }
 
 /// Repeats what the format fills the cell with.
@@ -263,6 +271,8 @@ std::u16string CCellTexts::GetDisplayText(const SCell& cell, const CStyle& style
     if (!format)
         return is_number ? workbook_.writer.FormatGeneral(value, {*metrics, room.size, number_width})
                          : std::u16string(text);
+    // A format may have thousands of signs, and ask for as many digits.
+    letters_.Take(format->GetCodeLength());
     try {
         SFormattedText formatted;
         if (is_number)
@@ -274,8 +284,7 @@ std::u16string CCellTexts::GetDisplayText(const SCell& cell, const CStyle& style
         else
             return std::u16string(text);
         if (!is_number && !formatted.fill_position) return std::move(formatted.text);
-        // A format may ask for thousands of digits.
-        workbook_.letters.Take(formatted.text.size());
+        letters_.Take(formatted.text.size());
         const double needed = GetTextWidth(formatted.text, room.font, room.size);
         const double sign = room.font.GetAdvance(u'#') * room.size;
         if (is_number && needed > number_width + Tolerance)

@@ -39,6 +39,9 @@ struct SWorkbook {
 };
 
 struct STextLine {
+    /// The letters from which on it may be cut.
+    static constexpr std::uint32_t LongLine = 100;
+
     Content::CTextRuns runs;
     double width = 0;
     double ascent = 0, descent = 0;
@@ -50,6 +53,11 @@ struct STextLine {
         std::uint32_t first, end;
     };
     std::vector<SMark> marks;
+    /// Where each letter begins, and the end, for long lines that may be cut between their words.
+    std::vector<float> starts;
+
+    /// The units from `first` up to `end`, as wide as the whole.
+    STextLine GetPart(std::uint32_t first, std::uint32_t end) const;
 };
 
 /// Where they stand in their cell: the last one at its bottom.
@@ -65,17 +73,16 @@ struct SPlacedText {
 /// In the styles of one content, which may be thrown away by those who only measure.
 class CCellTexts {
 public:
-    CCellTexts(SWorkbook& workbook, const CWorksheetPart& sheet, Content::CRichContent& content)
+    /// `letters`: what making texts may take.
+    CCellTexts(SWorkbook& workbook, const CWorksheetPart& sheet, Content::CRichContent& content, CStepBudget& letters)
         : workbook_(workbook),
           sheet_(sheet),
-          content_(content)
+          content_(content),
+          letters_(letters)
     {}
 
-    /// `width`: of the cell, or of all that it is merged with; `room`: with the empty neighbours that a text may run
-    /// over. Of very long lines what could never show is left out.
-    SPlacedText GetText(const SCell& cell, double width, double room);
-    /// Leaves only what shows between two places of a line that begins at `left`, and moves that.
-    void CutLongLine(STextLine& line, double& left, double from, double to) const;
+    /// `width`: of the cell, or of all that it is merged with.
+    SPlacedText GetText(const SCell& cell, double width);
     /// In one line.
     STextLine MakeLine(const CFontDescription& font, std::u16string_view text);
     /// Null for a cell with a value of its own, and for a string that isn't there.
@@ -85,15 +92,17 @@ private:
     std::u16string GetDisplayText(const SCell& cell, const CStyle& style, std::u16string_view text, double width);
     Content::CTextStyle& GetTextStyle(const CFontDescription& font);
     void Append(STextLine& line, const CFontDescription& font, std::u16string_view text);
+    /// Numbers become a little narrower where that makes them fit.
+    void MeasureCell(STextLine& line, const SCell& cell, double width) const;
     void Measure(STextLine& line) const;
     bool MeasureNumber(STextLine& line) const;
     void MeasureRuns(STextLine& line) const;
-    static STextLine GetPart(const STextLine& whole, std::uint32_t first, std::uint32_t end);
     std::vector<STextLine> Wrap(const STextLine& whole, double width) const;
 
     SWorkbook& workbook_;
     const CWorksheetPart& sheet_;
     Content::CRichContent& content_;
+    CStepBudget& letters_;
     std::map<const CFontDescription*, Content::CTextStyle*> styles_;
 };
 

@@ -79,6 +79,7 @@ struct SSheetSource {
     CWorksheetPart cells;
     /// For the layout, and for drawing each page once.
     CStepBudget letters;
+    CLongTexts long_texts{book->workbook, cells};
 };
 
 /// Draws one page as often as somebody asks for it.
@@ -97,7 +98,7 @@ public:
         // What the sheet could afford once is no danger the next time.
         workbook.letters = letters_ ? CStepBudget(*letters_) : sheet_->letters;
         view_.visitors = visitors_;
-        CSheetPainter(workbook, view_, page, place_).Paint();
+        CSheetPainter(workbook, sheet_->long_texts, view_, page, place_).Paint();
         if (letters_) return;
         letters_ = sheet_->letters.GetLeft() - workbook.letters.GetLeft();
         sheet_->letters = workbook.letters;
@@ -212,14 +213,16 @@ private:
         CWorksheetPart& cells = source->cells;
         // Each may stand on a page of its own.
         most_pages_ += cells.GetDrawings().size();
-        book_->workbook.letters = source->letters;
-        CSheetFit fit(book_->workbook, cells);
+        book_->workbook.letters = source->long_texts.letters = source->letters;
+        CSheetFit fit(book_->workbook, cells, source->long_texts);
         fit.GrowRows();
         const std::vector<SSpread> spreads = fit.FindSpreads();
         source->letters = book_->workbook.letters;
-        letters_left_ = CStepBudget(source->letters.GetLeft() - fit.GetDrawnLetters());
+        letters_left_ =
+            std::exchange(source->long_texts.letters, CStepBudget(std::numeric_limits<std::uint64_t>::max()));
         const IExcelImport& options = sheet.GetImportOptions();
         SSheetView view{cells, cells.GetArea(), options.GetGridlines(), {}};
+        view.has_hidden_lines = fit.MayDrawHiddenLines();
         if (options.GetHeadings()) view.headings = GetHeadingsSize(view.range.last_row);
         const qv_size whole = view.GetSize();
         qv_size size{whole.width + view.headings.width, whole.height + view.headings.height};
@@ -252,7 +255,7 @@ private:
         const SBands bands{
             CutBands(whole.sheet.GetColumns(), whole.range.last_column, box.width - whole.headings.width),
             CutBands(whole.sheet.GetRowHeights(), whole.range.last_row, box.height - whole.headings.height)};
-        const Pages pages = FindUsedPages(whole.sheet, bands, spreads);
+        const Pages pages = FindUsedPages(whole.sheet, bands, spreads, source->long_texts);
         std::vector<PageKey> order;
         for (const auto& [key, visitors] : pages) order.push_back(key);
         if (!goes_down_first)
@@ -267,7 +270,8 @@ private:
     }
 
     /// One stray cell in a corner doesn't give a million empty pages.
-    Pages FindUsedPages(const CWorksheetPart& sheet, const SBands& bands, const std::vector<SSpread>& spreads)
+    Pages FindUsedPages(const CWorksheetPart& sheet, const SBands& bands, const std::vector<SSpread>& spreads,
+                        const CLongTexts& long_texts)
     {
         Pages pages;
         const auto add = [&](const PageKey& key) {
@@ -311,7 +315,7 @@ private:
             bands.ForEach(range, [&](const PageKey& key) {
                 const auto page = key == own ? pages.end() : pages.find(key);
                 if (page == pages.end()) return;
-                letters_left_.Take(spread.letters);
+                if (long_texts.HasForgotten()) letters_left_.Take(long_texts.GetLength(*spread.cell));
                 page->second.push_back({spread.row, spread.cell});
             });
         }
@@ -327,7 +331,7 @@ private:
     const std::shared_ptr<SWorkbookSource> book_;
     std::uint64_t strings_size_ = 0;
     std::uint64_t most_pages_ = 0;
-    /// Of the sheet, for texts that show on more pages than that of their cell.
+    /// Of the sheet, for long texts that pages lay out again.
     CStepBudget letters_left_{0};
 };
 

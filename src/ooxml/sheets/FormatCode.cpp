@@ -219,7 +219,7 @@ static bool IsEastAsianDate(const SFormatSection& section)
     return has_part;
 }
 
-CNumberFormat::CNumberFormat(std::u16string_view code) : sections_(CReader(code).Read())
+CNumberFormat::CNumberFormat(std::u16string_view code) : sections_(CReader(code).Read()), code_length_(code.size())
 {
     for (SFormatSection& section : sections_) {
         section.digits = CountDigits(section);

@@ -72,6 +72,7 @@ public:
 
     /// "General", or nothing at all: the number as it is.
     bool IsGeneral() const { return is_general_; }
+    std::size_t GetCodeLength() const { return code_length_; }
 
     struct SChoice {
         /// Null when no condition holds: the number as it is.
@@ -86,6 +87,7 @@ public:
 
 private:
     std::vector<SFormatSection> sections_;
+    std::size_t code_length_;
     bool has_conditions_ = false;
     bool is_general_ = false;
 };

@@ -6,10 +6,11 @@ namespace QV::OOXML::Excel {
 
 static constexpr double LeastSize = 0.001;
 
-CSheetFit::CSheetFit(SWorkbook& workbook, CWorksheetPart& sheet)
+CSheetFit::CSheetFit(SWorkbook& workbook, CWorksheetPart& sheet, CLongTexts& long_texts)
     : workbook_(workbook),
       sheet_(sheet),
-      texts_(workbook, sheet, *scratch_)
+      long_texts_(long_texts),
+      texts_(workbook, sheet, *scratch_, workbook.letters)
 {}
 
 bool CSheetFit::MayNeedMore(const SCell& cell, const CStyle& style, double width) const
@@ -24,24 +25,10 @@ bool CSheetFit::MayNeedMore(const SCell& cell, const CStyle& style, double width
     return double(text.size()) * style.font->size > width || text.find(u'\n') != text.npos;
 }
 
-CSheetFit::SMeasured CSheetFit::MeasureText(const SCell& cell, double width, double room)
+qv_rect CSheetFit::MeasureText(const SCell& cell, double width)
 {
-    const auto measure = [&]() -> SMeasured {
-        const std::uint64_t before = workbook_.letters.GetLeft();
-        const SPlacedText text = texts_.GetText(cell, width, room);
-        std::uint64_t letters = before - workbook_.letters.GetLeft();
-        // Long lines are cut on each page, which takes their letters again.
-        constexpr std::uint32_t long_line = 200;
-        for (const STextLine& line : text.lines)
-            if (line.runs.GetLength() > long_line) letters += line.runs.GetLength();
-        return {text.GetBounds({0, 0, width, 0}), letters};
-    };
-    constexpr std::size_t long_text = 100;
-    const CCellString* string = cell.type == CellType::SharedString ? texts_.FindString(cell) : nullptr;
-    if (!string || string->text.size() < long_text) return measure();
-    const std::tuple key(cell.first, cell.style, width, room);
-    const auto found = measured_.find(key);
-    return found != measured_.end() ? found->second : measured_.emplace(key, measure()).first->second;
+    if (long_texts_.IsLong(cell)) return long_texts_.Get(cell, width)->bounds;
+    return texts_.GetText(cell, width).GetBounds({0, 0, width, 0});
 }
 
 // Rows
@@ -66,7 +53,7 @@ double CSheetFit::GetNeededHeight(const SRow& row)
         const CStyle& style = workbook_.styles.GetStyle(cell.style);
         // Without wrapping only line feeds and other fonts make a text higher, not its length.
         const bool is_high = MayNeedMore(cell, style, style.wraps ? width : 1e9);
-        height = std::max(height, is_high ? MeasureText(cell, width, width).bounds.height : GetLineHeight(*style.font));
+        height = std::max(height, is_high ? MeasureText(cell, width).height : GetLineHeight(*style.font));
     }
     return height;
 }
@@ -78,17 +65,35 @@ void CSheetFit::GrowRows()
 
 // Beyond their cells
 
-std::optional<SCellRange> CSheetFit::FindTextRange(const SRow& row, const SCell& cell, std::uint64_t& letters)
+void CSheetFit::CountLetters(const SCell& cell, const qv_rect& rect, const qv_rect& room)
+{
+    if (!long_texts_.IsLong(cell)) return;
+    const CLongTexts::TextPtr text = long_texts_.Get(cell, rect.width);
+    // Beside them stands the rest of a word.
+    constexpr double rest = 20;
+    auto letters = double(text->letters);
+    // Letters that run from right to left take several times as long, and their lines stay whole.
+    constexpr double joined = 4;
+    if (text->has_cut_lines)
+        letters = std::min(letters, letters * room.width / text->bounds.width + rest);
+    else if (text->runs_from_right_to_left)
+        letters *= joined;
+    letters_ += std::uint64_t(letters);
+    shown_letters_ += std::uint64_t(letters * std::min(1.0, rect.height / std::max(text->bounds.height, 1.0)));
+    // Sooner than after seconds of drawing.
+    if (shown_letters_ > workbook_.letters.GetLeft()) ThrowError(Error::InvalidFormat);
+}
+
+std::optional<SCellRange> CSheetFit::FindTextRange(const SRow& row, const SCell& cell)
 {
     const qv_rect rect = sheet_.GetRect(sheet_.GetRange(row, cell));
     if (!cell.has_value || rect.width < LeastSize || rect.height < LeastSize) return std::nullopt;
     const bool is_merged = cell.merged != SCell::NotMerged;
     if (!is_merged && !MayNeedMore(cell, workbook_.styles.GetStyle(cell.style), rect.width)) return std::nullopt;
     const qv_rect room = sheet_.GetTextRoom(row, cell);
+    CountLetters(cell, rect, room);
     if (!is_merged && room.width <= rect.width) return std::nullopt;
-    const SMeasured measured = MeasureText(cell, rect.width, room.width);
-    letters = measured.letters;
-    qv_rect text = measured.bounds;
+    qv_rect text = MeasureText(cell, rect.width);
     text.x += rect.x;
     text.y += rect.GetMaxY();
     text.Intersect(room);
@@ -111,14 +116,10 @@ std::vector<SSpread> CSheetFit::FindSpreads()
         for (const SCell& cell : row.cells) {
             if (cell.is_covered) continue;
             const SCellRange own{cell.column, row.index, cell.column, row.index};
-            std::uint64_t letters = 0;
-            const SCellRange text = FindTextRange(row, cell, letters).value_or(own);
-            // Sooner than after seconds of drawing.
-            drawn_letters_ += letters;
-            if (drawn_letters_ > workbook_.letters.GetLeft()) ThrowError(Error::InvalidFormat);
+            const SCellRange text = FindTextRange(row, cell).value_or(own);
             const SCellRange whole = cell.merged != SCell::NotMerged ? sheet_.GetRange(row, cell) : text;
             if (whole == own) continue;
-            spreads.push_back({&row, &cell, text, whole, letters});
+            spreads.push_back({&row, &cell, text, whole});
             sheet_.Extend(whole.last_column, whole.last_row);
         }
     return spreads;

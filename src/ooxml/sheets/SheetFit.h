@@ -1,8 +1,7 @@
 // How much room the texts of a sheet take beyond their cells.
 #pragma once
 
-#include "content/RCHolder.h"
-#include "ooxml/sheets/CellTexts.h"
+#include "ooxml/sheets/LongTexts.h"
 
 namespace QV::OOXML::Excel {
 
@@ -13,46 +12,43 @@ struct SSpread {
     /// Where its text stands.
     SCellRange text;
     SCellRange whole;
-    /// What drawing the text takes on each page; 0 for short ones.
-    std::uint64_t letters;
 };
 
 /// To be asked before a sheet is cut into pages.
 class CSheetFit {
 public:
-    CSheetFit(SWorkbook& workbook, CWorksheetPart& sheet);
+    CSheetFit(SWorkbook& workbook, CWorksheetPart& sheet, CLongTexts& long_texts);
 
     /// Gives rows without a height the one that their texts need, as all programs do that open such files.
     void GrowRows();
     /// Lets the sheet's area reach as far as its texts and merged ranges do.
     /// Code 0x4005 when drawing the texts would take more letters than the workbook has left.
     std::vector<SSpread> FindSpreads();
-    std::uint64_t GetDrawnLetters() const { return drawn_letters_; }
+    /// Whether the sheet's long texts are short enough for those lines, too, that no row shows.
+    bool MayDrawHiddenLines() const { return letters_ <= MostHiddenLetters; }
 
 private:
-    struct SMeasured {
-        /// From the lower left corner of the cell.
-        qv_rect bounds;
-        std::uint64_t letters;
-    };
+    static constexpr std::uint64_t MostHiddenLetters = 5'000'000;
 
-    SMeasured MeasureText(const SCell& cell, double width, double room);
+    /// From the lower left corner of the cell.
+    qv_rect MeasureText(const SCell& cell, double width);
     double GetNeededHeight(const SRow& row);
     double GetLineHeight(const CFontDescription& font);
     /// False for all that surely stands in one line of the cell's font, within the width.
     bool MayNeedMore(const SCell& cell, const CStyle& style, double width) const;
-    std::optional<SCellRange> FindTextRange(const SRow& row, const SCell& cell, std::uint64_t& letters);
+    std::optional<SCellRange> FindTextRange(const SRow& row, const SCell& cell);
+    void CountLetters(const SCell& cell, const qv_rect& rect, const qv_rect& room);
 
     SWorkbook& workbook_;
     CWorksheetPart& sheet_;
+    CLongTexts& long_texts_;
     CRCHolder holder_;
     const ISmartPtr<Content::CRichContent> scratch_ =
         holder_.CreateRichContent(0, 0, Content::ContentOption::ComplexText);
     CCellTexts texts_;
     std::map<const CFontDescription*, double> line_heights_;
-    /// Of long shared strings, which may stand in every cell: by number, style, width and room.
-    std::map<std::tuple<std::uint32_t, std::uint32_t, double, double>, SMeasured> measured_;
-    std::uint64_t drawn_letters_ = 0;
+    /// Of long texts: what pages would draw with hidden lines, and without them.
+    std::uint64_t letters_ = 0, shown_letters_ = 0;
 };
 
 } // namespace QV::OOXML::Excel

@@ -36,12 +36,14 @@ static CRichCollection& AddGroup(CRichContent& page, const qv_point& place)
     return group.GetChildList();
 }
 
-CSheetPainter::CSheetPainter(SWorkbook& workbook, const SSheetView& view, CRichContent& page, const qv_point& place)
+CSheetPainter::CSheetPainter(SWorkbook& workbook, CLongTexts& long_texts, const SSheetView& view, CRichContent& page,
+                             const qv_point& place)
     : workbook_(workbook),
+      long_texts_(long_texts),
       view_(view),
       page_(page),
       target_(AddGroup(page, place)),
-      texts_(workbook, view.sheet, page),
+      texts_(workbook, view.sheet, page, workbook.letters),
       heading_font_{workbook.styles.GetDefaultFont().face, workbook.styles.GetDefaultFont().size, false, false, {}},
       start_(view.GetStart())
 {
@@ -178,6 +180,8 @@ void CSheetPainter::PaintFills()
 
 void CSheetPainter::PaintTexts()
 {
+    // Long texts are copied, and share their styles.
+    const CCopyScope copies(page_, {});
     ForEachCell([&](const SRow& row, const SCell& cell) {
         if (cell.has_value && !cell.is_covered) PaintText(row, cell);
     });
@@ -185,35 +189,53 @@ void CSheetPainter::PaintTexts()
 
 void CSheetPainter::PaintText(const SRow& row, const SCell& cell)
 {
-    constexpr double least = 0.001, tolerance = 0.01;
+    constexpr double least = 0.001;
     const qv_rect rect = Place(view_.sheet.GetRect(view_.sheet.GetRange(row, cell)));
     if (rect.width < least || rect.height < least) return;
-    const qv_rect area = GetArea();
     qv_rect room = Place(view_.sheet.GetTextRoom(row, cell));
-    SPlacedText text = texts_.GetText(cell, rect.width, room.width);
-    room.Intersect(area);
-    double bottom = rect.GetMaxY() - text.height;
-    for (STextLine& line : text.lines) {
-        double left = text.GetLeft(line, rect);
-        const double right = left + line.width;
-        const double top = bottom, baseline = top + line.ascent;
-        bottom = baseline + line.descent;
-        const bool is_beside = right <= area.x || left >= area.GetMaxX();
-        // Lines that are cut off at the top of their row stay there for those who search.
-        const bool is_above_or_below = cell.merged != SCell::NotMerged && (bottom <= area.y || top >= area.GetMaxY());
+    room.Intersect(GetArea());
+    if (long_texts_.IsLong(cell))
+        PaintLines(long_texts_.Get(cell, rect.width)->placed, cell, rect, room);
+    else
+        PaintLines(texts_.GetText(cell, rect.width), cell, rect, room);
+}
+
+void CSheetPainter::PaintLines(const SPlacedText& text, const SCell& cell, const qv_rect& rect, const qv_rect& room)
+{
+    constexpr double tolerance = 0.01;
+    const qv_rect area = GetArea();
+    // Lines that are cut off at the top of their row stay there for those who search.
+    const bool is_merged = cell.merged != SCell::NotMerged;
+    const double top_of_lines = rect.GetMaxY() - text.height;
+    const double highest = view_.has_hidden_lines ? (is_merged ? area.y : top_of_lines) : room.y;
+    auto first = text.lines.end();
+    double bottom = rect.GetMaxY();
+    for (; first != text.lines.begin() && bottom > highest; bottom -= first->ascent + first->descent) --first;
+    for (auto line = first; line != text.lines.end(); ++line) {
+        double left = text.GetLeft(*line, rect);
+        const double right = left + line->width;
+        const double top = bottom, baseline = top + line->ascent;
+        bottom = baseline + line->descent;
+        if (top >= area.GetMaxY()) break;
+        if (line->runs.IsEmpty() || right <= area.x || left >= area.GetMaxX()) continue;
         const bool is_cut = left < room.x - tolerance || right > room.GetMaxX() + tolerance ||
                             top < room.y - tolerance || bottom > room.GetMaxY() + tolerance;
-        if (line.runs.IsEmpty() || is_beside || is_above_or_below) continue;
-        if (is_cut) texts_.CutLongLine(line, left, room.x, room.GetMaxX());
-        PaintLine(line, {left, baseline}, is_cut ? &room : nullptr);
+        if (!is_cut) {
+            PaintLine(*line, {left, baseline}, nullptr);
+            continue;
+        }
+        const STextLine part = GetShownPart(*line, left, room.x, room.GetMaxX());
+        PaintLine(part, {left, baseline}, &room);
     }
 }
 
 void CSheetPainter::PaintLine(const STextLine& line, const qv_point& place, const qv_rect* clip)
 {
+    if (line.runs.IsEmpty()) return;
     auto& text = target_.Append<CRichText>();
     text.InitMatrix({line.stretch, 0, 0, 1, place.x, place.y});
-    for (const TextRunPtr& run : line.runs.GetList()) text.AppendRun(run);
+    for (const TextRunPtr& run : line.runs.GetList())
+        text.AppendRun(&run->style->GetRootContent() == &page_ ? run : run->CloneTo(page_));
     CPath* path = clip ? &CPath::Create(page_) : nullptr;
     if (path) {
         path->AddRectangle(

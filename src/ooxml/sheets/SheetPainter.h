@@ -3,7 +3,7 @@
 
 #include "content/objects/RichGroup.h"
 #include "content/paint/Path.h"
-#include "ooxml/sheets/CellTexts.h"
+#include "ooxml/sheets/LongTexts.h"
 
 #include <span>
 
@@ -23,6 +23,8 @@ struct SSheetView {
     qv_size headings;
     /// Cells of other pages that go on here.
     std::span<const SCellPlace> visitors{};
+    /// Of long texts, those lines that are cut off at the top of their row: for who searches.
+    bool has_hidden_lines = true;
 
     qv_point GetStart() const;
     /// Without headings.
@@ -32,7 +34,8 @@ struct SSheetView {
 /// For one page. Lengths are points from where the cells of the page begin.
 class CSheetPainter {
 public:
-    CSheetPainter(SWorkbook& workbook, const SSheetView& view, Content::CRichContent& page, const qv_point& place);
+    CSheetPainter(SWorkbook& workbook, CLongTexts& long_texts, const SSheetView& view, Content::CRichContent& page,
+                  const qv_point& place);
     void Paint();
 
 private:
@@ -41,6 +44,7 @@ private:
     void PaintFills();
     void PaintTexts();
     void PaintText(const SRow& row, const SCell& cell);
+    void PaintLines(const SPlacedText& text, const SCell& cell, const qv_rect& rect, const qv_rect& room);
     void PaintLine(const STextLine& line, const qv_point& place, const qv_rect* clip);
     void PaintMarks(const STextLine& line, Content::CRichText& text, Content::CPath* clip);
     void PaintBorders();
@@ -61,6 +65,7 @@ private:
     void FlushLines();
 
     SWorkbook& workbook_;
+    CLongTexts& long_texts_;
     const SSheetView& view_;
     Content::CRichContent& page_;
     Content::CRichCollection& target_;

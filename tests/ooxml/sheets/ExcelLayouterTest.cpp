@@ -165,12 +165,19 @@ TEST(ExcelLayouter, NumbersShowWholeInColumnsMadeForThem)
     EXPECT_NE(get_words("10", "9").find('#'), std::string::npos);
 }
 
-TEST(ExcelLayouter, OneLongTextInAllCellsIsRefusedBeforeItIsDrawn)
+TEST(ExcelLayouter, OfALongTextInAllCellsPagesHaveWhatTheyShow)
 {
     std::string text, rows;
     for (int word = 0; word < 5000; ++word) text += "again ";
-    for (int row = 0; row < 5000; ++row) rows += "<row><c t=\"s\"><v>2</v></c></row>";
-    EXPECT_THROW(LayOut("<sheetData>" + rows + "</sheetData>", true, {"<si><t>" + text + "</t></si>", ""}), CException);
+    for (int row = 0; row < 5000; ++row) rows += "<row><c t=\"s\"><v>2</v></c><c t=\"s\"><v>2</v></c></row>";
+    const auto document = LayOut("<sheetData>" + rows + "</sheetData>", true, {"<si><t>" + text + "</t></si>", ""});
+    const std::string words = GetWords(*document);
+    // Of 56 rows, each with a word or two in the first column and up to the page's edge in the second.
+    EXPECT_TRUE(words.starts_with("again again"));
+    EXPECT_GT(words.size(), 56u * 60);
+    EXPECT_LT(words.size(), 56u * 160);
+    // It goes on where the first page ends.
+    EXPECT_GT(GetWords(*document, document->GetPageCount() / 2).size(), 56u * 60);
 }
 
 TEST(ExcelLayouter, TextsGoOnWhereTheirPageEnds)
