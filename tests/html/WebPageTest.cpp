@@ -155,6 +155,20 @@ TEST_F(WebPageTest, EmptyBlocksMayEndPages)
     }
 }
 
+TEST_F(WebPageTest, LongBlocksBreakPagesAtTheirEdgesAlone)
+{
+    std::string lines;
+    for (int line = 0; line < 1000; ++line) lines += "<p>line</p>";
+    Import("<div>" + lines + "</div>");
+    const std::uint32_t usual = document->GetPageCount();
+    ASSERT_GT(usual, 30u);
+    for (const char* edge : {"before", "after"}) {
+        document->Reset();
+        Import("<p>title</p><div style='page-break-" + std::string(edge) + ":always'>" + lines + "</div><p>end</p>");
+        EXPECT_EQ(document->GetPageCount(), usual + 1) << edge;
+    }
+}
+
 TEST_F(WebPageTest, PagesEndWhereTheHostWants)
 {
     CNamingLoader loader;
@@ -306,6 +320,25 @@ TEST_F(WebPageTest, WordsOfMenusStandApart)
            "href='http://b'>About</a></div>");
     EXPECT_EQ(GetText(), "Home About");
     EXPECT_EQ(GetLinks().size(), 2u);
+}
+
+TEST_F(WebPageTest, NoLineRunsFromLinkToLink)
+{
+    document->SetPageSetup({0, 0, 0, 0, 300, 100}, -1);
+    Import("<a href='http://a' style='margin-right:60px'>one</a><a href='http://b'>two</a>");
+    ASSERT_EQ(GetLinks().size(), 2u);
+    const auto page = document->RenderPages(CColorValue(ColorKind::RGB, {1.f, 1.f, 1.f}), 72, 0, 0);
+    const auto is_blank = [&](double x) {
+        for (std::uint32_t y = 0; y < 100; ++y) {
+            std::uint8_t pixel[4];
+            dynamic_cast<Graphics::IBitmapDataEx&>(*page).ReadBGRA(std::uint32_t(x), y, 1, 1, pixel);
+            if (pixel[1] < 200) return false;
+        }
+        return true;
+    };
+    const qv_rect one = Viewer::GetLinkArea(*GetLinks()[0]), two = Viewer::GetLinkArea(*GetLinks()[1]);
+    EXPECT_FALSE(is_blank(one.x + one.width / 2));
+    EXPECT_TRUE(is_blank((one.GetMaxX() + two.x) / 2));
 }
 
 TEST_F(WebPageTest, CellsHaveTheColorOfTheirRow)

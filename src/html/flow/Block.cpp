@@ -111,18 +111,21 @@ void CXHTMLBlock::JoinMarkers()
     }
 }
 
+CXHTMLBlock::SEdge CXHTMLBlock::GetTopEdge() const
+{
+    if (IsBare() || is_continued_) return {};
+    return {style_->GetMarginTop(width_), style_->GetBorderTopWidth(), style_->GetPaddingTop(width_)};
+}
+
+CXHTMLBlock::SEdge CXHTMLBlock::GetBottomEdge() const
+{
+    if (IsBare() || goes_on_) return {};
+    return {style_->GetMarginBottom(width_), style_->GetBorderBottomWidth(), style_->GetPaddingBottom(width_)};
+}
+
 void CXHTMLBlock::Arrange(double x, SFlow& flow)
 {
-    struct Side {
-        double margin = 0, border = 0, padding = 0;
-        /// Margins of the content stay inside.
-        bool IsThick() const { return border > 0 || padding > 0; }
-    };
-    Side top, bottom;
-    if (!IsBare() && !is_continued_)
-        top = {style_->GetMarginTop(width_), style_->GetBorderTopWidth(), style_->GetPaddingTop(width_)};
-    if (!IsBare() && !goes_on_)
-        bottom = {style_->GetMarginBottom(width_), style_->GetBorderBottomWidth(), style_->GetPaddingBottom(width_)};
+    const SEdge top = GetTopEdge(), bottom = GetBottomEdge();
     const double left = GetLeftInset(), width = GetOuterWidth() - left - GetRightInset();
     const SFlow before = flow;
     flow.margin = std::max(flow.margin, top.margin);
@@ -133,31 +136,11 @@ void CXHTMLBlock::Arrange(double x, SFlow& flow)
         start = flow.y;
     }
     JoinMarkers();
-
     bool has_content = false;
     for (const HTMLObjectPtr& child : children_) {
-        if (CXHTMLLine* line = AsLine(child)) {
-            const double height = line->GetHeight();
-            if (height <= 0) {
-                // Nothing but anchors.
-                line->SetRect({x + left, flow.y + flow.margin, width, 0});
-                continue;
-            }
-            flow.y += std::exchange(flow.margin, 0);
-            line->SetRect({x + left, flow.y, width, height});
-            last_baseline_ = flow.y + line->GetBaseline();
-            flow.float_bottom = std::max(flow.float_bottom, flow.y + line->GetFloatHeight());
-            flow.y += height;
-        } else if (CXHTMLBlock* block = AsBlock(child)) {
-            block->Arrange(x + left, flow);
-            if (block->GetRect().height <= 0) continue;
-            last_baseline_ = block->last_baseline_;
-        }
-        if (!start) {
-            start = child->GetRect().y;
-            if (const CXHTMLBlock* block = AsBlock(child)) *start -= block->style_->GetBorderTopWidth();
-        }
-        has_content = true;
+        const std::optional<double> child_top = ArrangeChild(*child, x + left, width, flow);
+        if (!start) start = child_top;
+        has_content |= child_top.has_value();
     }
 
     const double padding_left = IsBare() ? 0 : style_->GetPaddingLeft(width_) * inset_share_;
@@ -173,6 +156,30 @@ void CXHTMLBlock::Arrange(double x, SFlow& flow)
     SetRect({x + left - padding_left, *start - top.padding, full_width, flow.y - *start + top.padding});
     flow.y += bottom.border;
     flow.margin = std::max(flow.margin, bottom.margin);
+}
+
+std::optional<double> CXHTMLBlock::ArrangeChild(CBaseHTMLObject& child, double x, double width, SFlow& flow)
+{
+    if (child.GetObjectType() == ObjectType::Block) {
+        auto& block = static_cast<CXHTMLBlock&>(child);
+        block.Arrange(x, flow);
+        if (block.GetRect().height <= 0) return std::nullopt;
+        last_baseline_ = block.last_baseline_;
+        return block.GetRect().y - block.style_->GetBorderTopWidth();
+    }
+    auto& line = static_cast<CXHTMLLine&>(child);
+    const double height = line.GetHeight();
+    if (height <= 0) {
+        // Nothing but anchors.
+        line.SetRect({x, flow.y + flow.margin, width, 0});
+        return std::nullopt;
+    }
+    const double top = flow.y += std::exchange(flow.margin, 0);
+    line.SetRect({x, top, width, height});
+    last_baseline_ = top + line.GetBaseline();
+    flow.float_bottom = std::max(flow.float_bottom, top + line.GetFloatHeight());
+    flow.y += height;
+    return top;
 }
 
 // Pages
@@ -250,7 +257,7 @@ PlaceState CXHTMLBlock::RenderBlock(Content::CRichCollection& target, const qv_p
 {
     const bool may_break = block.is_in_body_;
     // Once only: the next page may have something on it that floats on from this one.
-    if (may_break && block.GetState() == PlaceState::None && page.layouter.PageHasContent() &&
+    if (may_break && !block.is_continued_ && block.GetState() == PlaceState::None && page.layouter.PageHasContent() &&
         block.style_->GetPageBreakBefore() == PageBreak::Always && !std::exchange(block.has_waited_, true))
         return PlaceState::None;
 
@@ -266,7 +273,7 @@ PlaceState CXHTMLBlock::RenderBlock(Content::CRichCollection& target, const qv_p
     const std::uint32_t edges = ClipBoxToArea(box.box, page.area);
     if (block.role_ != Role::Rule && (block.anchor_ || HasDecoration(*block.style_, false, false)))
         DrawBoxDecoration(target, box, &page.layouter, edges, BorderPlace::BelowContent);
-    if (may_break && state == PlaceState::Done && page.layouter.PageHasContent() &&
+    if (may_break && !block.goes_on_ && state == PlaceState::Done && page.layouter.PageHasContent() &&
         block.style_->GetPageBreakAfter() == PageBreak::Always)
         page.EndAt(end);
     return state;

@@ -83,7 +83,17 @@ public:
 
 private:
     bool IsBare() const { return role_ == Role::Bare; }
+
+    struct SEdge {
+        double margin = 0, border = 0, padding = 0;
+        /// Margins of the content stay inside.
+        bool IsThick() const { return border > 0 || padding > 0; }
+    };
+    SEdge GetTopEdge() const;
+    SEdge GetBottomEdge() const;
     void JoinMarkers();
+    /// Where it begins, with its border; nothing when it shows nothing.
+    std::optional<double> ArrangeChild(CBaseHTMLObject& child, double x, double width, SFlow& flow);
     PlaceState RenderChild(Content::CRichCollection& target, const qv_point& origin, SPageArea& page, double& bottom,
                            CBaseHTMLObject& child);
     PlaceState RenderBlock(Content::CRichCollection& target, const qv_point& origin, SPageArea& page, double& bottom,

@@ -138,13 +138,13 @@ void CLineRenderer::AddLetters(const CXHTMLTextItem& item)
         text_end_ = start;
     }
     const std::uint32_t first = text_->GetLength();
+    const bool is_behind_gap = !IsNearZero(start - text_end_);
     const double spacing = part.blanks ? word_spacing_ : 0;
     const Content::CTextRuns runs = part.text->CloneTo(target_.GetRootContent(), part.first, part.end, spacing);
     for (const Content::TextRunPtr& run : runs.GetList()) {
         // A place where the line might have ended would part a word for those who search it.
         if (run->text == u"\u200B") continue;
-        const bool is_behind_gap = text_->GetLength() == first && !IsNearZero(start - text_end_);
-        if (is_behind_gap) {
+        if (is_behind_gap && text_->GetLength() == first) {
             Content::TextRun moved = *run;
             const double distance = is_right_to_left_ ? text_end_ - start : start - text_end_;
             moved.place.adjustment += Content::MakeAdjustment(*run->style, distance);
@@ -154,7 +154,7 @@ void CLineRenderer::AddLetters(const CXHTMLTextItem& item)
         }
     }
     text_end_ = start + part.width + spacing * part.blanks;
-    stretches_.push_back({&item, first, text_->GetLength()});
+    stretches_.push_back({&item, first, text_->GetLength(), is_behind_gap});
     page_.layouter.SetPageHasContent();
 }
 
@@ -179,7 +179,7 @@ void CLineRenderer::AddArea(const CXHTMLTextItem& item)
                       part.flags});
 }
 
-/// Underlined letters beside each other share a line, unless they differ in size or colour.
+/// Underlined letters beside each other share a line, unless they differ in size or colour, or are links set apart.
 void CLineRenderer::Decorate(bool underline)
 {
     const auto is_decorated = [&](const Stretch& stretch) {
@@ -188,6 +188,7 @@ void CLineRenderer::Decorate(bool underline)
     };
     const auto belong_together = [](const Stretch& a, const Stretch& b) {
         const IStyle &left = *a.item->GetStyle(), &right = *b.item->GetStyle();
+        if (b.is_behind_gap && a.item->GetAnchor() != b.item->GetAnchor()) return false;
         return IsNearZero(left.GetFontSize() - right.GetFontSize()) && left.GetColor().IsEqual(right.GetColor());
     };
     for (auto first = stretches_.begin(); first != stretches_.end();) {

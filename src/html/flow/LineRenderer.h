@@ -18,6 +18,7 @@ private:
     struct Stretch {
         const CXHTMLTextItem* item;
         std::uint32_t first, end;
+        bool is_behind_gap;
     };
 
     double GetX();
