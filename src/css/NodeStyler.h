@@ -40,6 +40,8 @@ public:
     virtual INodeStyler* GetPseudoElement(PseudoElement) { return nullptr; }
 
     const SNames& GetNames();
+    /// Once its descendants are styled, too: pages have many thousands of elements.
+    void ForgetNames() { names_ = nullptr; }
 
 protected:
     INodeStyler() = default;

@@ -115,8 +115,8 @@ void* CClusterHeap::AllocInNewCluster(std::size_t size)
     const std::size_t wanted = rounded > usual ? (rounded / usual + 1) * usual : usual;
     if (wanted > usual) Log::WriteLine(2, "Expand cluster size in heap to ", wanted);
     clusters_.reserve(clusters_.size() + 1);
-    // A heap that grows will fill the next cluster, too: its pages come faster all at once than one by one.
-    void* start = MapCluster(wanted, !clusters_.empty() && wanted == usual);
+    // A heap that has filled two will fill the next one, too: its pages come faster all at once than one by one.
+    void* start = MapCluster(wanted, clusters_.size() > 1 && wanted == usual);
     TellLeakCheck(start, wanted, true);
     clusters_.push_back({start, wanted});
     // Only now: a request that can't be met changes nothing.

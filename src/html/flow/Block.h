@@ -55,6 +55,7 @@ public:
     /// Blocks and lines.
     void Add(const HTMLObjectPtr& child) { children_.push_back(child); }
     bool IsEmpty() const { return children_.empty(); }
+    std::size_t GetCount() const { return children_.size(); }
     /// The last child, if it is one; null otherwise.
     CXHTMLLine* GetLastLine() const;
 

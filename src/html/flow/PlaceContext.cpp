@@ -39,13 +39,17 @@ CXHTMLPlaceContext::CXHTMLPlaceContext(double width, const StylePtr& style, cons
       is_box_(IsBox(*style, *element))
 {
     width_ = GetRoom(*style, width, is_box_);
-    filling_ = std::make_unique<SFilling>(CFlowBands({0, width_}));
-    const bool is_body = element->GetElementKind() == ElementKind::Body;
-    root_ = MakeRef<CXHTMLBlock>(style, width_, CXHTMLBlock::Role::Bare, is_body, nullptr);
-    filling_->blocks.push_back(root_.Get());
+    OpenFilling(element->GetElementKind() == ElementKind::Body);
 }
 
 CXHTMLPlaceContext::~CXHTMLPlaceContext() = default;
+
+void CXHTMLPlaceContext::OpenFilling(bool is_body)
+{
+    filling_ = std::make_unique<SFilling>(CFlowBands({0, width_}));
+    root_ = MakeRef<CXHTMLBlock>(style_, width_, CXHTMLBlock::Role::Bare, is_body, nullptr);
+    filling_->blocks.push_back(root_.Get());
+}
 
 // Lines
 
@@ -68,7 +72,8 @@ void CXHTMLPlaceContext::CloseLine(const LinePtr& line)
 bool CXHTMLPlaceContext::FlushLine(bool break_lines)
 {
     if (filling_->pending.empty()) return false;
-    const std::vector<FragmentPtr> fragments = std::exchange(filling_->pending, {});
+    std::vector<FragmentPtr> fragments = std::exchange(filling_->pending, {});
+    const bool is_first = root_->IsEmpty() && filling_->marker_width == 0;
     CLineBreaker breaker(fragments);
     bool has_lines = false;
     using enum CLineBreaker::Result;
@@ -91,6 +96,12 @@ bool CXHTMLPlaceContext::FlushLine(bool break_lines)
         }
         CloseLine(line);
         has_lines = true;
+    }
+    const auto is_text = [](const FragmentPtr& fragment) { return fragment->IsText(); };
+    if (is_first && filling_->blocks.size() == 1 && std::ranges::all_of(fragments, is_text)) {
+        filling_->first_lines = root_->GetCount();
+        first_text_ = std::move(fragments);
+        breaks_lines_ = break_lines;
     }
     return has_lines;
 }
@@ -217,12 +228,30 @@ bool CXHTMLPlaceContext::MayEnd(double height) const
 
 void CXHTMLPlaceContext::CloseFilling()
 {
+    const bool is_text = !first_text_.empty() && root_->GetCount() == filling_->first_lines;
     element_ = nullptr;
     filling_ = nullptr;
+    if (is_text && !is_box_ && !root_->IsInBody()) {
+        Finish();
+        root_ = nullptr;
+    } else {
+        first_text_ = {};
+    }
+}
+
+void CXHTMLPlaceContext::RestoreLines()
+{
+    OpenFilling(false);
+    filling_->pending = std::exchange(first_text_, {});
+    FlushLine(breaks_lines_);
+    first_text_ = {};
+    filling_ = nullptr;
+    Finish();
 }
 
 qv_size CXHTMLPlaceContext::Finish()
 {
+    if (!root_) return GetRect().GetSize();
     qv_size size(width_, 0);
     if (is_box_ && style_->GetWidth(full_width_) <= 0) {
         size.width = std::min(root_->GetExtent(), width_);
@@ -273,7 +302,7 @@ PlaceState CXHTMLPlaceContext::Place(Content::CRichCollection& target, const qv_
 PlaceState CXHTMLPlaceContext::PlaceContent(Content::CRichCollection& target, const qv_point& origin, SPageArea& page,
                                             double& bottom)
 {
-    const Content::CCopyScope scope(target.GetRootContent(), {});
+    if (!root_) RestoreLines();
     return root_->Render(target, origin, page, bottom);
 }
 

@@ -65,7 +65,8 @@ public:
     void TakeMarginOf(const CXHTMLPlaceContext& above) { margin_above_ = above.end_margin_; }
     /// Something is to be seen in it.
     bool HasLines() const { return has_lines_; }
-    /// Nothing comes any more: drops what only the filling needs. Tables may have many thousands of these.
+    /// Nothing comes any more: drops what only the filling needs. Tables may have many thousands of these, so cells
+    /// with nothing but a text drop its lines, too, and make them again when they come to their page.
     void CloseFilling();
     /// Gives all of it a place. Answers the outer size, which the rectangle gets, too.
     qv_size Finish();
@@ -81,6 +82,8 @@ public:
     PlaceState PlaceContent(Content::CRichCollection& target, const qv_point& origin, SPageArea& page, double& bottom);
 
 private:
+    void OpenFilling(bool is_body);
+    void RestoreLines();
     CXHTMLBlock& GetBlock() const { return *filling_->blocks.back(); }
     double GetLineTop() const { return filling_->y + filling_->margin; }
     LinePtr OpenLine() const;
@@ -102,11 +105,15 @@ private:
         /// Of a list marker that the next line will have in front.
         double marker_width = 0;
         bool is_block_start = true;
+        /// That `first_text_` has made.
+        std::size_t first_lines = 0;
     };
 
     StylePtr style_;
     ISmartPtr<CEntity> element_;
+    /// Null while there is only `first_text_`.
     BlockPtr root_;
+    std::vector<FragmentPtr> first_text_;
     std::unique_ptr<SFilling> filling_;
     /// What there is room for: with margins, borders and paddings, and for the content alone.
     double full_width_, width_;
@@ -115,6 +122,7 @@ private:
     /// It is as wide as its content, and has margins, borders and paddings.
     bool is_box_;
     bool has_lines_ = false;
+    bool breaks_lines_ = false;
     bool keeps_margin_ = true;
 };
 

@@ -38,7 +38,8 @@ struct SPageArea {
 class CPlacedObject : public CBaseHTMLObject {
 public:
     /// Puts on the page what fits. Called for one page after the other, with the origin moved up by what the pages
-    /// before have taken, until all is done. The objects keep how far they have come.
+    /// before have taken, until all is done. The objects keep how far they have come. Whoever fills a page has a
+    /// `CCopyScope` for it, so that all of its texts share their styles.
     virtual PlaceState Place(Content::CRichCollection& target, const qv_point& origin, SPageArea& page) = 0;
     /// What stands on the baseline of a line that the object is in, from its upper edge.
     virtual double GetBaseline() const { return GetRect().height; }

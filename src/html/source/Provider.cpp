@@ -31,7 +31,10 @@ EntityPtr CXHTMLProvider::AdvanceWalk()
         if (!level.next) {
             const EntityPtr element = level.element;
             open_.pop_back();
-            if (element) element->SetClosed(true);
+            if (element) {
+                element->SetClosed(true);
+                element->ForgetNames();
+            }
             return element;
         }
         XML::Node& node = *level.next;

@@ -88,7 +88,7 @@ void CTable::Finish()
     columns_.resize(grid_.GetColumnCount());
     for (std::size_t number = 0; number < grid_.GetPlaces().size(); ++number)
         cells_[caption_count_ + number]->SetPlace(grid_.GetPlaces()[number]);
-    next_cell_ = caption_count_;
+    first_cell_ = next_cell_ = caption_count_;
     if (!is_body_ && style_->IsBorderCollapse()) MakeLines();
 }
 

@@ -73,7 +73,7 @@ private:
     };
     /// One whose content goes on with the next page.
     struct SOpenCell {
-        CTCell* cell;
+        CellPtr cell;
         /// Where its part of the page ends, on the page and from the top of the content. Cells may end at different
         /// heights, but all begin the next page at its top.
         double end = 0;
@@ -109,6 +109,7 @@ private:
     qv_point GetContentCorner(const CTCell& cell) const;
     bool PlaceCell(SOpenCell& open, SPageFill& fill);
     void EndPage(SPageFill& fill) const;
+    void DropRowsBefore(std::uint32_t row);
     bool PlacePositioned(Content::CRichCollection& target, const qv_point& origin, SPageArea& page);
     qv_rect GetCellBox(const CTCell& cell) const;
     void DrawBoxes(SPageFill& fill);
@@ -140,10 +141,12 @@ private:
     /// The first row of which nothing is on a page yet.
     std::uint32_t next_row_ = 0;
     std::size_t next_cell_ = 0;
+    /// Those before it, and behind the captions, are gone.
+    std::size_t first_cell_ = 0;
     // Cells above it.
     std::vector<SOpenCell> open_cells_;
     /// Some of their background is left for the next page.
-    std::vector<CTCell*> open_boxes_;
+    std::vector<CellPtr> open_boxes_;
 };
 
 using TablePtr = ISmartPtr<CTable>;

@@ -22,7 +22,7 @@ struct CTable::SPageFill {
     /// The first one that reaches onto this page.
     std::uint32_t first_row = 0;
     /// Their rows begin here.
-    std::vector<CTCell*> new_cells{};
+    std::vector<CellPtr> new_cells{};
     /// Where lines of cells end.
     double lowest = 0;
     /// So much of the padding and the borders below the last content doesn't fit. Boxes get shorter then, or the next
@@ -72,6 +72,7 @@ PlaceState CTable::Place(Content::CRichCollection& target, const qv_point& origi
     if (!rows_.empty()) {
         DrawBoxes(fill);
         if (lines_) DrawLines(fill);
+        DropRowsBefore(fill.first_row);
     }
     const bool is_finished = next_row_ == rows_.size() && open_cells_.empty() && open_boxes_.empty();
     if (!is_finished && !page.cut) page.EndAt(page.GetBottom());
@@ -109,16 +110,17 @@ bool CTable::PlaceNextRow(SPageFill& fill)
         fill.page.EndAt(top - line);
         return false;
     }
-    std::vector<CTCell*> cells;
+    std::vector<CellPtr> cells;
     std::vector<SOpenCell> unfinished;
     bool has_content = false, has_begun = false;
     const double lowest_before = fill.lowest;
     for (std::size_t number = next_cell_; number < cells_.size(); ++number) {
-        CTCell& cell = *cells_[number];
+        const CellPtr& item = cells_[number];
+        CTCell& cell = *item;
         if (cell.GetPlace()->row != next_row_) break;
         const bool is_empty = !cell.GetContext() || cell.GetContext()->GetRect().height <= 0;
-        cells.push_back(&cell);
-        SOpenCell open{&cell};
+        cells.push_back(item);
+        SOpenCell open{item};
         if (!PlaceCell(open, fill)) unfinished.push_back(open);
         has_content |= !is_empty;
         has_begun |= !is_empty && cell.GetState() != PlaceState::None;
@@ -169,6 +171,14 @@ bool CTable::PlaceCell(SOpenCell& open, SPageFill& fill)
     return state == PlaceState::Done;
 }
 
+/// Rows that no page shows any more: pages need the memory. Lines that cells share ask for their styles.
+void CTable::DropRowsBefore(std::uint32_t row)
+{
+    if (lines_) return;
+    while (first_cell_ < next_cell_ && cells_[first_cell_]->GetPlace()->GetEndRow() <= row)
+        cells_[first_cell_++] = nullptr;
+}
+
 // Backgrounds and borders
 
 void CTable::DrawBox(const SPageFill& fill, qv_rect box, const StylePtr& style, double end)
@@ -205,9 +215,9 @@ void CTable::DrawBoxes(SPageFill& fill)
     if (open_cells_.empty() && excess > 0 && excess <= last.below + below) fill.squeeze = excess;
 
     const double end = fill.GetEnd(*this);
-    std::vector<CTCell*> cells = std::exchange(open_boxes_, {});
+    std::vector<CellPtr> cells = std::exchange(open_boxes_, {});
     cells.insert(cells.end(), fill.new_cells.begin(), fill.new_cells.end());
-    for (CTCell* cell : cells) {
+    for (const CellPtr& cell : cells) {
         qv_rect box = GetCellBox(*cell);
         const qv_point place = fill.origin + GetRelativeOffset(*cell->GetStyle(), grid_width_);
         box.x += place.x;

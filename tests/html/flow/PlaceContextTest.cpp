@@ -75,6 +75,7 @@ public:
             SPageArea page{area_, *this};
             has_content_ = false;
             double bottom = 0;
+            const Content::CCopyScope scope(*content, {});
             state = context->PlaceContent(content->GetCollection(), origin, page, bottom);
             origin.y -= page.cut.value_or(area_.height);
             pages.emplace_back();
