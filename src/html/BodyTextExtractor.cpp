@@ -24,7 +24,8 @@ bool HasNoText(std::u16string_view element)
     return element == u"script" || element == u"style" || element == u"template";
 }
 
-std::u16string ReadBodies(const XML::Node& root)
+/// `is_book`: an FB2 book, whose "style" elements mark words.
+std::u16string ReadBodies(const XML::Node& root, bool is_book)
 {
     std::u16string text;
     std::uint32_t bodies = 0;
@@ -38,7 +39,8 @@ std::u16string ReadBodies(const XML::Node& root)
         const bool is_element = type == XML::NodeType::Element;
         if (bodies && (type == XML::NodeType::Text || type == XML::NodeType::CDATA)) text += node->GetValue();
         if (is_element) pass(*node, 1);
-        if (const XML::Node* child = is_element && !HasNoText(node->GetLocalName()) ? node->GetFirstChild() : nullptr) {
+        const bool has_text = is_element && (is_book || !HasNoText(node->GetLocalName()));
+        if (const XML::Node* child = has_text ? node->GetFirstChild() : nullptr) {
             node = child;
             continue;
         }
@@ -63,7 +65,7 @@ std::u16string CBodyTextExtractor::Extract(IStream& stream) const
     }
     const XML::Node* root = is_xml_ ? book->GetRoot() : page.GetRoot();
     if (!root) ThrowError(Error::InvalidFormat);
-    return JoinBlanks(ReadBodies(*root));
+    return JoinBlanks(ReadBodies(*root, is_xml_));
 }
 
 std::u16string JoinBlanks(std::u16string_view text)

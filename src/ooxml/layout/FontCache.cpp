@@ -41,17 +41,30 @@ TextFontPtr CFontCache::FindDocumentFont(const SFontChoice& face)
     return FindOnce(document_fonts_, face, [&] { return LocateDocumentFont(face); });
 }
 
-TextFontPtr CFontCache::OpenEmbeddedFont(const Word::CFontDescription& font, StyleWord style) const
+TextFontPtr CFontCache::OpenEmbeddedFont(const std::optional<Word::CFontRel>& embedded) const
 {
-    const bool is_regular = GetWeight(style) == 400;
-    const auto& embedded = GetSlant(style) ? (is_regular ? font.embed_italic : font.embed_bold_italic)
-                                           : (is_regular ? font.embed_regular : font.embed_bold);
     TextFontPtr found;
     if (embedded)
         IgnoreDamage("embedded font", [&] {
             if (const StreamPtr file = table_.OpenEmbeddedFont(*embedded)) found = CTextFont::FromFile(file);
         });
     return found;
+}
+
+TextFontPtr CFontCache::FindEmbeddedFont(const Word::CFontDescription& font, const SFontChoice& face)
+{
+    const std::optional<Word::CFontRel>* const files[] = {&font.embed_regular, &font.embed_bold, &font.embed_italic,
+                                                          &font.embed_bold_italic};
+    const std::size_t wanted = (GetWeight(face.style) == 400 ? 0 : 1) + (GetSlant(face.style) ? 2 : 0);
+    if (TextFontPtr found = OpenEmbeddedFont(*files[wanted])) return found;
+    const TextFontPtr installed = FindStyledFont(face);
+    if (installed && Ascii::ToLower(installed->GetFace().family) == Ascii::ToLower(face.family)) return installed;
+    // The same letters in another weight come before those of another font. Upright ones stay upright if they can.
+    for (const std::size_t other : {wanted ^ 1, wanted ^ 2, wanted ^ 3})
+        if (*files[other])
+            if (TextFontPtr found = FindDocumentFont({face.family, MakeSimpleStyle(other & 1, other & 2)}))
+                return found;
+    return nullptr;
 }
 
 TextFontPtr CFontCache::FindInList(std::u16string_view names, char16_t separator, StyleWord style)
@@ -68,7 +81,7 @@ TextFontPtr CFontCache::LocateDocumentFont(const SFontChoice& face)
 {
     const Word::CFontDescription* font = table_.FindFont(face.family);
     if (!font) return nullptr;
-    if (TextFontPtr found = OpenEmbeddedFont(*font, face.style)) return found;
+    if (TextFontPtr found = FindEmbeddedFont(*font, face)) return found;
     if (TextFontPtr found = FindStyledFont(face)) return found;
     if (TextFontPtr found = FindInList(font->alt_name, u',', face.style)) return found;
     // One that begins with 0 says nothing.

@@ -35,7 +35,9 @@ private:
     /// The first one of some names that is there.
     Content::TextFontPtr FindInList(std::u16string_view names, char16_t separator, StyleWord style);
     Content::TextFontPtr LocateDocumentFont(const SFontChoice& face);
-    Content::TextFontPtr OpenEmbeddedFont(const Word::CFontDescription& font, StyleWord style) const;
+    Content::TextFontPtr OpenEmbeddedFont(const std::optional<Word::CFontRel>& embedded) const;
+    /// In the style that is nearest, or the installed one of that name.
+    Content::TextFontPtr FindEmbeddedFont(const Word::CFontDescription& font, const SFontChoice& face);
 
     const Word::IFontTable& table_;
     /// By folded names, null for what isn't there.

@@ -1,0 +1,43 @@
+#include "ooxml/layout/FontCache.h"
+
+#include "platform/App.h"
+
+#include <gtest/gtest.h>
+
+using namespace QV;
+using namespace QV::OOXML;
+
+namespace {
+
+/// One font, of which the document has some styles.
+class CFonts final : public Word::IFontTable {
+public:
+    std::uint32_t GetCount() const override { return 1; }
+    std::u16string GetFontName(std::uint32_t) const override { return font.name; }
+    const Word::CFontDescription* FindFont(std::u16string_view name) const override
+    {
+        return name == font.name ? &font : nullptr;
+    }
+    StreamPtr OpenEmbeddedFont(const Word::CFontRel& file) const override
+    {
+        return file.id.empty() ? nullptr : CApp::Instance().GetSystemFontStream({file.id}).stream;
+    }
+
+    Word::CFontDescription font{.name = u"Nobody Has This"};
+};
+
+} // namespace
+
+TEST(OfficeFontCache, BoldTextStaysInTheFontThatTheDocumentHas)
+{
+    CFonts fonts;
+    fonts.font.embed_regular = Word::CFontRel{u"Liberation Serif", {}};
+    // Its file is missing.
+    fonts.font.embed_bold = Word::CFontRel{};
+    CFontCache cache(fonts);
+    const Content::TextFontPtr regular = cache.FindDocumentFont({fonts.font.name, MakeSimpleStyle(false, false)});
+    ASSERT_TRUE(regular);
+    EXPECT_EQ(regular->GetFaceName(), u"Liberation Serif");
+    for (const bool is_italic : {false, true})
+        EXPECT_EQ(cache.FindDocumentFont({fonts.font.name, MakeSimpleStyle(true, is_italic)}), regular);
+}
