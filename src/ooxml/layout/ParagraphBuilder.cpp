@@ -160,18 +160,28 @@ CParagraphBuilder::Segments CParagraphBuilder::FillSlots(const std::vector<qv_re
     return line;
 }
 
-std::uint32_t CParagraphBuilder::FindLineEnd(double column_height) const
+std::uint32_t CParagraphBuilder::FindHighImage(double column_height)
+{
+    const std::uint32_t start = GetPosition();
+    // A paragraph may be a long row of small ones.
+    if (high_image_.height == column_height && high_image_.first <= start && start <= high_image_.position)
+        return high_image_.position;
+    std::uint32_t image = text_->FindImage(start);
+    while (image < text_->GetLength() && text_->GetRuns()[text_->FindRun(image)].image->extent.height <= column_height)
+        image = text_->FindImage(image + 1);
+    high_image_ = {column_height, start, image};
+    return image;
+}
+
+std::uint32_t CParagraphBuilder::FindLineEnd(double column_height)
 {
     const std::uint32_t start = GetPosition();
     const std::uint32_t end = std::min(text_->FindLineFeed(start) + 1, text_->GetLength());
-    for (std::uint32_t image = text_->FindImage(start); image < end; image = text_->FindImage(image + 1)) {
-        if (text_->GetRuns()[text_->FindRun(image)].image->extent.height <= column_height) continue;
-        // Letters beside it would be below the paper.
-        if (image > start) return image;
-        const std::size_t next = text_->GetText().find_first_not_of(u' ', start + 1);
-        return next + 1 >= end ? end : std::uint32_t(next);
-    }
-    return end;
+    const std::uint32_t image = FindHighImage(column_height);
+    // Letters beside it would be below the paper.
+    if (image > start || image >= end) return std::min(image, end);
+    const std::size_t next = text_->GetText().find_first_not_of(u' ', start + 1);
+    return next + 1 >= end ? end : std::uint32_t(next);
 }
 
 CParagraphBuilder::Segments CParagraphBuilder::MakeSegment(const SRoom& room, std::uint32_t end, bool whole_words)

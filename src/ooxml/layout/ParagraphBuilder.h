@@ -50,7 +50,9 @@ private:
     /// `bottom`: of the slot with text that ends first.
     Segments FillSlots(const std::vector<qv_rect>& slots, const qv_rect& column, bool whole_words, double& bottom);
     /// How far one line may go: to the next break, and pictures higher than the column stand alone.
-    std::uint32_t FindLineEnd(double column_height) const;
+    std::uint32_t FindLineEnd(double column_height);
+    /// The next one that is higher than the column; the end of the text, or more, without one.
+    std::uint32_t FindHighImage(double column_height);
     Segments MakeSegment(const SRoom& room, std::uint32_t end, bool whole_words);
     Segments MakeTabbedSegment(const SRoom& room, std::uint32_t end, bool whole_words);
     /// The text behind a tab, as its stop has it; answers where it ends.
@@ -68,6 +70,11 @@ private:
     /// The column was too narrow for the label and any text beside it.
     bool is_label_alone_ = false;
     CFontCache& fonts_;
+    /// The last answer of `FindHighImage`, and from where on it holds.
+    struct {
+        double height = -1;
+        std::uint32_t first = 0, position = 0;
+    } high_image_;
 };
 
 } // namespace QV::OOXML

@@ -45,6 +45,8 @@ private:
     bool IsBlankCluster(const Cluster& cluster) const { return IsBlank(text_[cluster.first]); }
     double GetTabWidth(const Cluster& cluster, double x) const;
     std::uint32_t FindLineEnd(std::uint32_t first, double& width, double& full_width);
+    PlacedLine BeginLine(std::uint32_t first, std::uint32_t end, std::uint32_t end_of_ink);
+    double Align(PlacedLine& line) const;
     PlacedLine PlaceLine(std::uint32_t first, std::uint32_t end, double width, double full_width);
     std::optional<double> MeasureLine(std::uint32_t first, std::uint32_t end, Layout::Line& line);
     std::vector<Piece> SplitLine(std::uint32_t first, std::uint32_t end, std::uint32_t end_of_ink,
@@ -220,17 +222,45 @@ double Builder::Shorten(std::uint32_t first, std::uint32_t& end, std::optional<P
     return width;
 }
 
-PlacedLine Builder::PlaceLine(std::uint32_t first, std::uint32_t end, double width, double full_width)
+/// Which part of the text it has, and how high it is.
+PlacedLine Builder::BeginLine(std::uint32_t first, std::uint32_t end, std::uint32_t end_of_ink)
 {
+    const auto get_start = [&](std::uint32_t cluster) {
+        return cluster < clusters_.size() ? clusters_[cluster].first : std::uint32_t(text_.size());
+    };
     PlacedLine line;
-    line.line.first = first < clusters_.size() ? clusters_[first].first : std::uint32_t(text_.size());
-    line.line.length = (end < clusters_.size() ? clusters_[end].first : std::uint32_t(text_.size())) - line.line.first;
-    std::uint32_t end_of_ink = end;
-    while (end_of_ink > first && IsBlankCluster(clusters_[end_of_ink - 1])) --end_of_ink;
+    line.line.first = get_start(first);
+    line.line.length = get_start(end) - line.line.first;
     if (end_of_ink < end) line.line.trailing_length = line.line.first + line.line.length - clusters_[end_of_ink].first;
     if (end > first && IsLineBreak(text_[clusters_[end - 1].first]))
         line.line.break_length = clusters_[end - 1].end - clusters_[end - 1].first;
     line.distance = MeasureLine(first, end, line.line);
+    return line;
+}
+
+/// Gives it its place between the edges; answers where its first run begins.
+double Builder::Align(PlacedLine& line) const
+{
+    const Paragraph paragraph = source_.GetParagraph(line.line.first);
+    const bool is_right_to_left = line.line.is_right_to_left = paragraph.is_right_to_left;
+    const double room = std::isfinite(width_) ? width_ - line.width : 0;
+    // Of a text that is too long the beginning shows.
+    const double indent = paragraph.alignment == Alignment::Leading || (room < 0 && format_.is_for_documents) ? 0
+                          : paragraph.alignment == Alignment::Center                                          ? room / 2
+                                                                                                              : room;
+    // Blanks at the end hang over the edge on the side where reading ends.
+    const double x = is_right_to_left ? room - indent - (line.full_width - line.width) : indent;
+    line.start = is_right_to_left ? x + line.full_width : x;
+    line.line.x = is_right_to_left ? x + line.full_width - line.width : x;
+    line.line.width = line.width;
+    return x;
+}
+
+PlacedLine Builder::PlaceLine(std::uint32_t first, std::uint32_t end, double width, double full_width)
+{
+    std::uint32_t end_of_ink = end;
+    while (end_of_ink > first && IsBlankCluster(clusters_[end_of_ink - 1])) --end_of_ink;
+    PlacedLine line = BeginLine(first, end, end_of_ink);
 
     std::uint32_t end_of_shown = end;
     std::optional<PlacedRun> ellipsis;
@@ -243,19 +273,8 @@ PlacedLine Builder::PlaceLine(std::uint32_t first, std::uint32_t end, double wid
     line.width = width;
     line.full_width = full_width;
 
-    const Paragraph paragraph = source_.GetParagraph(line.line.first);
-    const bool is_right_to_left = line.line.is_right_to_left = paragraph.is_right_to_left;
-    const double room = std::isfinite(width_) ? width_ - width : 0;
-    // Of a text that is too long the beginning shows.
-    const double indent = paragraph.alignment == Alignment::Leading || (room < 0 && format_.is_for_documents) ? 0
-                          : paragraph.alignment == Alignment::Center                                          ? room / 2
-                                                                                                              : room;
-    // Blanks at the end hang over the edge on the side where reading ends.
-    double x = is_right_to_left ? room - indent - (full_width - width) : indent;
-    line.start = is_right_to_left ? x + full_width : x;
-    line.line.x = is_right_to_left ? x + full_width - width : x;
-    line.line.width = width;
-
+    double x = Align(line);
+    const bool is_right_to_left = line.line.is_right_to_left;
     if (ellipsis && is_right_to_left) {
         ellipsis->x = x;
         x += ellipsis->width;
