@@ -181,7 +181,7 @@ bool CTextReader::FillGap(const TextRun& next)
 {
     const CTextRuns& runs = text_->GetRuns();
     const std::uint32_t length = runs.GetLength();
-    if (next.place.matrix || next.place.adjustment == 0 || runs.BeginsLine(length)) return false;
+    if (next.text.empty() || next.place.matrix || next.place.adjustment == 0 || runs.BeginsLine(length)) return false;
     const double gap = GetAdjustmentLength(*next.style, next.place.adjustment);
     CTextStyle& style = *GetLastRun().style;
     const double em = -GetAdjustmentLength(style, 1000);

@@ -37,32 +37,46 @@ bool IsSilent(const CUMap* texts, std::uint32_t code)
     return texts && texts->GetUnicode(code, text) && text.empty();
 }
 
+/// What a font calls a code, as one or more characters of a line.
+void CleanCodeText(std::u16string& text, std::size_t first)
+{
+    // Fonts may call a glyph a line end. In a text these stand by themselves, without codes.
+    std::replace_if(
+        text.begin() + std::ptrdiff_t(first), text.end(), [](char16_t unit) { return unit == u'\n' || unit == u'\r'; },
+        u' ');
+    // Some programs call the blank "tab, blank, blank that doesn't break": it is one character all the same.
+    const auto is_blank = [](char16_t unit) { return unit == u' ' || unit == u'\t' || unit == 0xA0; };
+    if (text.size() > first + 1 && std::all_of(text.begin() + std::ptrdiff_t(first), text.end(), is_blank))
+        text.replace(first, text.npos, u" ");
+}
+
 std::vector<CodedPart> ReadCodes(const CTextFont& text_font, std::string_view codes, std::u16string& text)
 {
     PDF::IFontEx& font = *text_font.GetDocumentFont();
     const CUMap* texts = text_font.GetUnicodeMap();
     std::vector<CodedPart> parts;
     std::string_view rest = codes;
+    const auto get_place = [&] { return std::uint32_t(codes.size() - rest.size()); };
     CodedPart part;
-    while (const auto code = font.GetEncoding().NextCode(rest)) {
-        part.end_byte = std::uint32_t(codes.size() - rest.size());
-        if (IsSilent(texts, *code)) {
-            if (parts.empty()) parts.push_back(part);
-            part.first_byte = parts.back().end_byte = part.end_byte;
-            continue;
-        }
+    for (std::uint32_t begin = 0; const auto code = font.GetEncoding().NextCode(rest); begin = get_place()) {
+        if (IsSilent(texts, *code)) continue;
         if (!font.GetEncoding().GetUnicode(*code, text, true) || text.size() == part.first_unit) {
             text.resize(part.first_unit);
             text += u'?';
         }
-        // Fonts may call a glyph a line end. In a text these stand by themselves, without codes.
-        std::replace_if(
-            text.begin() + part.first_unit, text.end(), [](char16_t unit) { return unit == u'\n' || unit == u'\r'; },
-            u' ');
+        CleanCodeText(text, part.first_unit);
+        // Glyphs stand from left to right: those of an Arabic or Hebrew letter come before the one with its text.
+        if (begin > part.first_byte && !parts.empty() &&
+            !Text::StartsRightToLeft(std::u16string_view(text).substr(part.first_unit)))
+            parts.back().end_byte = part.first_byte = begin;
+        part.end_byte = get_place();
         part.end_unit = std::uint32_t(text.size());
         parts.push_back(part);
         part = {part.end_byte, 0, part.end_unit, 0};
     }
+    // Silent ones at the end, or nothing else.
+    if (parts.empty() && get_place() > 0) parts.push_back(part);
+    if (!parts.empty()) parts.back().end_byte = get_place();
     return parts;
 }
 

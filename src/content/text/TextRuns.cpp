@@ -1,5 +1,6 @@
 // The list of runs that a text is: finding, cutting and changing them.
 #include "content/text/TextRun.h"
+#include "system/text/Analysis.h"
 
 namespace QV::Content {
 
@@ -78,6 +79,15 @@ TextRunPtr Join(const TextRun& left, const TextRun& right)
         joined.codes.clear(), joined.code_font = nullptr;
     if (left.unit_length != right.unit_length) joined.unit_length = 0;
     return std::make_shared<const TextRun>(std::move(joined));
+}
+
+/// Some programs give the last glyph of an Arabic word all of its text, and the others before it none: they go with it.
+std::size_t FindFirstGlyph(const std::vector<TextRunPtr>& runs, std::size_t run)
+{
+    const bool has_silent = run > 0 && run < runs.size() && runs[run - 1]->text.empty();
+    if (has_silent && Text::StartsRightToLeft(runs[run]->text))
+        while (run > 0 && runs[run - 1]->text.empty()) --run;
+    return run;
 }
 
 } // namespace
@@ -190,8 +200,12 @@ std::size_t CTextRuns::Split(std::uint32_t position)
     AppendPart(whole, coded, 0, offset, parts);
     const std::size_t left = parts.size();
     AppendPart(whole, coded, offset, std::uint32_t(whole->text.size()), parts);
-    Exchange(run, run + 1, parts);
-    return run + left;
+    // A word in one piece gets a glyph for each letter.
+    const bool is_remade = !coded.empty() && coded.front().end_unit > offset;
+    const std::size_t begin = is_remade ? FindFirstGlyph(runs_, run) : run;
+    if (begin < run) parts.front() = WithPlace(parts.front(), runs_[begin]->place);
+    Exchange(begin, run + 1, parts);
+    return begin + left;
 }
 
 void CTextRuns::SplitAll(std::span<const std::uint32_t> positions)
@@ -233,7 +247,7 @@ void CTextRuns::Insert(std::uint32_t position, std::u16string_view text, CTextSt
 {
     std::vector<TextRunPtr> runs = MakeRuns(style, text);
     if (runs.empty()) return;
-    const std::size_t next = Split(position);
+    const std::size_t next = FindFirstGlyph(runs_, Split(position));
     if (next < runs_.size() && BeginsLine(position) && runs_[next]->place.IsSet()) {
         runs.front() = WithPlace(runs.front(), GetPlaceFor(*runs.front()->style, *runs_[next]));
         SetPlace(next, {});
@@ -244,8 +258,10 @@ void CTextRuns::Insert(std::uint32_t position, std::u16string_view text, CTextSt
 void CTextRuns::Erase(std::uint32_t position, std::uint32_t count)
 {
     const bool begins_line = BeginsLine(position);
-    const std::size_t first = Split(position);
-    const std::size_t next = Split(position + count);
+    Split(position);
+    const std::size_t next = FindFirstGlyph(runs_, Split(position + count));
+    // The second cut may have taken glyphs away before the first one.
+    const std::size_t first = FindFirstGlyph(runs_, Find(position));
     if (next < runs_.size() && !runs_[next]->place.matrix) {
         // What began a line may follow other text now, or the other way round.
         const TextPlace old = GetPlaceFor(*runs_[next]->style, *runs_[first]);
@@ -265,8 +281,10 @@ void CTextRuns::Erase(std::uint32_t position, std::uint32_t count)
 
 void CTextRuns::SetStyle(std::uint32_t position, std::uint32_t count, CTextStyle& style)
 {
-    const std::size_t first = Split(position);
-    const std::size_t end = Split(position + count);
+    Split(position);
+    const std::size_t end = FindFirstGlyph(runs_, Split(position + count));
+    // The second cut may have taken glyphs away before the first one.
+    const std::size_t first = FindFirstGlyph(runs_, Find(position));
     std::vector<TextRunPtr> runs;
     for (std::size_t index = first; index < end; ++index) {
         const TextRun& old = *runs_[index];

@@ -183,21 +183,65 @@ TEST(TextRoundTrip, LinesAndGapsBecomeOneText)
     }
 }
 
-TEST(TextRoundTrip, GlyphsMayBeCalledLineEnds)
+/// A page whose font G calls its codes what the map says.
+static std::string MakeNamedCodes(const std::string& content, const std::string& font, const std::string& map)
 {
-    CTextPage page(Tools::MakePDF(
-        {"<</Type/Catalog/Pages 2 0 R>>", "<</Type/Pages/Count 1/Kids[3 0 R]>>",
-         "<</Type/Page/Parent 2 0 R/MediaBox[0 0 600 800]/Contents 4 0 R/Resources<</Font<<"
-         "/F<</Type/Font/Subtype/Type1/BaseFont/Arial>>/G 5 0 R>>>>>>",
-         Tools::MakeStreamObject("", "BT /F 10 Tf 50 700 Td (one) Tj ET BT /G 10 Tf 50 600 Td (z) Tj ET"),
-         "<</Type/Font/Subtype/Type1/BaseFont/Courier/ToUnicode 6 0 R/Encoding<</Differences[122/controlLF]>>>>",
-         Tools::MakeStreamObject("", "1 begincodespacerange <00> <FF> endcodespacerange "
-                                     "1 beginbfchar <7A> <000A> endbfchar")}));
+    return Tools::MakePDF({"<</Type/Catalog/Pages 2 0 R>>", "<</Type/Pages/Count 1/Kids[3 0 R]>>",
+                           "<</Type/Page/Parent 2 0 R/MediaBox[0 0 600 800]/Contents 4 0 R/Resources<</Font<<"
+                           "/F<</Type/Font/Subtype/Type1/BaseFont/Arial>>/G 5 0 R>>>>>>",
+                           Tools::MakeStreamObject("", content), "<</Type/Font/ToUnicode 6 0 R" + font + ">>",
+                           Tools::MakeStreamObject("", map)});
+}
+
+TEST(TextRoundTrip, GlyphsMayBeCalledLineEndsAndSeveralBlanks)
+{
+    CTextPage page(MakeNamedCodes("BT /F 10 Tf 50 700 Td (one) Tj ET BT /G 10 Tf 50 600 Td (zy) Tj ET",
+                                  "/Subtype/Type1/BaseFont/Courier/Encoding<</Differences[122/controlLF]>>",
+                                  "1 begincodespacerange <00> <FF> endcodespacerange "
+                                  "2 beginbfchar <7A> <000A> <79> <00090020002000A0> endbfchar"));
     const ISmartPtr<CRichContent> objects = page.GetObjects();
-    EXPECT_EQ(static_cast<CRichText&>(objects->GetObjects().GetItem(1)).GetText(), u" ");
+    EXPECT_EQ(static_cast<CRichText&>(objects->GetObjects().GetItem(1)).GetText(), u"  ");
     objects->MarkModified();
     const std::string written = page.GetContent();
     EXPECT_NE(written.find("Tf"), written.rfind("Tf")) << written << " lacks the second font";
+}
+
+// The glyph at the right end of an Arabic word may have all of its text, and the others none.
+TEST(TextRoundTrip, GlyphsOfAWordStayTogether)
+{
+    const struct {
+        std::function<void(CRichText&)> edit;
+        std::u16string text;
+        /// What is left of the old ones.
+        std::string glyphs;
+    } cases[] = {
+        {[](CRichText& text) { text.InsertText(2, u"- ", nullptr); }, u"a - \u062D\u0628\u064A a", "a  xyz a"},
+        {[](CRichText& text) { text.InsertText(4, u"\u0628", nullptr); }, u"a \u062D\u0628\u0628\u064A a", "a  a"},
+        {[](CRichText& text) { text.DeleteText(2, 1); }, u"a \u0628\u064A a", "a  a"},
+        {[](CRichText& text) { text.DeleteText(2, 4); }, u"a a", "a a"},
+        {[](CRichText& text) { text.DeleteText(0, 2); }, u"\u062D\u0628\u064A a", "xyz a"},
+    };
+    for (const char* codes : {"[<00610020> 20 <0078> 20 <0079> -30 <007A> 10 <00200061>] TJ",
+                              "<0061002000780079007A00200061> Tj", "[<00610020> 20 <00780079007A> 20 <00200061>] TJ"})
+        for (const auto& [edit, text, glyphs] : cases) {
+            SCOPED_TRACE(std::string(codes) + " -> " + ToUtf8(text));
+            CTextPage page(MakeNamedCodes(
+                "BT /G 10 Tf 50 700 Td " + std::string(codes) + " ET",
+                "/Subtype/Type0/BaseFont/Unheard/Encoding/Identity-H/DescendantFonts[<</Type/Font/Subtype/CIDFontType2"
+                "/BaseFont/Unheard/CIDSystemInfo<</Registry(Adobe)/Ordering(Identity)/Supplement 0>>/DW 500>>]",
+                "1 begincodespacerange <0000> <FFFF> endcodespacerange 5 beginbfchar <0020> <0020> <0061> <0061> "
+                "<0078> <> <0079> <> <007A> <062D0628064A> endbfchar"));
+            {
+                const ISmartPtr<CRichContent> objects = page.GetObjects();
+                edit(static_cast<CRichText&>(objects->GetObjects().GetItem(0)));
+            }
+            EXPECT_EQ(page.GetText(), text);
+            const std::string content = page.GetContent();
+            std::string left;
+            for (std::size_t code = 0; (code = content.find('\0', code)) != content.npos; code += 2)
+                left += content[code + 1];
+            EXPECT_EQ(left, glyphs) << content;
+        }
 }
 
 TEST(TextRoundTrip, WordsOfDrawnLettersBecomeLinesToo)

@@ -131,6 +131,8 @@ TEST(TypedText, StandsWhereItIsFinished)
         {"another one", "/FT/Tx/Ff 4096/DA(/TiRo 12 Tf)" + kerned},
         {"a font of the form", "/FT/Tx/DA(/Wide 12 Tf)/V(Tomorrow)"},
         {"cells", "/FT/Tx/Ff 16777216/MaxLen 10/V(AVAi12)"},
+        {"cells, at the right", "/FT/Tx/Ff 16777216/Q 2/MaxLen 10/V(AVAi12)"},
+        {"cells, centred", "/FT/Tx/Ff 16777216/Q 1/MaxLen 10/V(AVAi12)"},
         {"each paragraph at its side", rich("left\\rright", "<p>left</p><p style=\"text-align:right\">right</p>")},
         {"letters set apart", rich("AVAST apart", "<p style=\"letter-spacing:3pt\">AVAST apart</p>")},
         {"several sizes", rich("abc\\rd", "<p>a<span style=\"font-size:20pt\">b</span>c</p><p>d</p>")},

@@ -243,6 +243,7 @@ std::optional<SDrawnBox> CFreeText::DrawWith(CAppearanceBuilder& builder, XHTML:
     const double width = std::max(design.GetBorderWidth(), 0.0);
     qv_rect inner = *GetTextRect();
     inner.Transform(to_box);
+    const qv_rect text_box = inner;
     inner.Deflate(width / 2, width / 2);
 
     Content::CPDFGraphics& graphics = builder.GetGraphics();
@@ -274,7 +275,12 @@ std::optional<SDrawnBox> CFreeText::DrawWith(CAppearanceBuilder& builder, XHTML:
         graphics.RestoreState();
     }
     qv_rect box = turned.box;
-    box.InflateXY(radius, radius);
+    if (radius > 0) {
+        // Margins usually have room for the clouds. All else would squash the text.
+        qv_rect clouds = text_box;
+        clouds.InflateXY(radius, radius);
+        box.UnionInPlace(clouds);
+    }
     return SDrawnBox{box, turned.matrix};
 }
 

@@ -37,6 +37,7 @@ TextRules CTextField::MakeRules(const CWidgetDesign& design, PDF::IFieldText* fi
     rules.is_limited_to_box = field->IsDoNotScroll();
     if (const std::int32_t length = field->GetMaxLen(); length > 0) rules.largest_length = std::uint32_t(length);
     if (is_comb) {
+        rules.alignment = TextAlignment::Left;
         rules.comb_cells = std::min(rules.largest_length, std::uint32_t(PDF::Limits::CombCells));
         rules.comb_gap = design.border_width;
     }

@@ -4,6 +4,7 @@
 #include "pdf/content/PagesEx.h"
 #include "pdf/core/Doc.h"
 #include "pdf/core/DocProps.h"
+#include "pdf/core/objects/ValueConversions.h"
 #include "platform/graphics/BitmapData.h"
 #include "platform/text/RichText.h"
 
@@ -104,6 +105,16 @@ TEST(FreeText, KeepsOneLineOfForeignLettersInItsBox)
             if (picture->GetRow(y)[std::size_t(x) * 3] < 128) last = std::max(last, x);
     EXPECT_GT(last, 220u) << "the second word isn't wrapped";
     EXPECT_LT(last, 262u) << "nor cut off";
+}
+
+TEST(FreeText, CloudsInItsMarginsDontSquashIt)
+{
+    const ISmartPtr<CDoc> document =
+        LoadPage("<</Subtype/FreeText/Rect[0 0 200 40]/RD[10 10 10 10]/BE<</S/C/I 2>>/DA(/Helv 12 Tf)/Contents(A)>>");
+    const ISmartPtr<IAnnot> text = document->GetPages()->GetPage(0)->GetAnnots()->GetItem(0);
+    text->UpdateAppearance();
+    const IDictionary& look = *QueryInterface<IDocObject>(text.Get())->GetObject().GetDictionary("AP")->GetStream("N");
+    EXPECT_EQ(ArrayToRect(look.GetArray("BBox")), qv_rect(0, 0, 200, 40));
 }
 
 TEST(FreeText, KeepsBoxAndCalloutInside)
