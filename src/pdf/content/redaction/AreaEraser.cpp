@@ -31,10 +31,26 @@ static Drawing::GeometryPtr MakeShape(const qv_quad_list& area)
     return shape.Finish();
 }
 
+static std::vector<qv_rect> ListRectangles(const qv_quad_list& area)
+{
+    constexpr double rounding = 0.001;
+    std::vector<qv_rect> rectangles;
+    for (const qv_quad& quad : area) {
+        const qv_point across = quad.p1 - quad.p0, along = quad.p2 - quad.p0, rest = quad.p3 - quad.p1 - along;
+        const bool is_upright = std::min(std::fabs(across.x), std::fabs(across.y)) < rounding &&
+                                std::min(std::fabs(along.x), std::fabs(along.y)) < rounding &&
+                                std::hypot(rest.x, rest.y) < rounding;
+        if (!is_upright) return {};
+        rectangles.push_back(quad.GetBounds());
+    }
+    return rectangles;
+}
+
 CAreaEraser::CAreaEraser(IDOMService& service, const qv_quad_list& area)
     : service_(service),
       region_(MakeRef<Graphics::CRegion>(area)),
       shape_(MakeShape(area)),
+      rectangles_(ListRectangles(area)),
       forms_left_(Limits::PlacedForms)
 {}
 
@@ -84,6 +100,7 @@ void CAreaEraser::Examine(IDictionary& owner, const ISmartPtr<CContentStream>& c
                           const qv_matrix& matrix)
 {
     if (!content->IsValid()) ThrowError(Error::InvalidFormat);
+    if (!repeated_) repeated_ = FindRepeatedForms(owner, content, resources);
     // What is drawn twice loses what either place asks for.
     Work& work = works_[&owner];
     if (!work.content) work.content = content;
@@ -118,7 +135,7 @@ bool CAreaEraser::ExamineForm(IStreamObject& stream, IDictionary* resources, con
     if (std::find(entered_.begin(), entered_.end(), &stream) != entered_.end()) return false;
     const FormPlace place{&stream, {matrix.a, matrix.b, matrix.c, matrix.d, matrix.e, matrix.f}};
     if (const auto known = examined_.find(place); known != examined_.end()) return known->second;
-    if (entered_.size() >= Limits::ContentDepth) ThrowError(Error::InvalidFormat);
+    if (entered_.size() >= Limits::ContentDepth + open_own_forms_) ThrowError(Error::InvalidFormat);
     forms_left_.Take();
     const ISmartPtr<IXOFormEx> form = CXOForm::FromObject(&stream);
     if (!form) return false;
@@ -134,6 +151,27 @@ bool CAreaEraser::ExamineForm(IStreamObject& stream, IDictionary* resources, con
     // One that can't be read is none that loses nothing: the next who shows it has to hear of it, too.
     examined_.emplace(place, is_cut);
     return is_cut;
+}
+
+IStreamObject* CAreaEraser::ExamineDrawnForm(IStreamObject& form, IDictionary* resources, const qv_matrix& matrix)
+{
+    // What a copy draws, the form itself still draws elsewhere.
+    if (!open_own_forms_ && !repeated_->contains(&form)) return ExamineForm(form, resources, matrix) ? &form : nullptr;
+    if (std::find(entered_.begin(), entered_.end(), &form) != entered_.end()) return nullptr;
+    const FormPlace place{&form, {matrix.a, matrix.b, matrix.c, matrix.d, matrix.e, matrix.f}};
+    if (const auto known = own_forms_.find(place); known != own_forms_.end()) return known->second;
+    const ISmartPtr<IXOFormEx> wrapper = CXOForm::FromObject(&form);
+    if (!wrapper) return nullptr;
+    QueryInterface<IDocObject>(wrapper.Get())->Flush();
+    auto* own = static_cast<IStreamObject*>(form.IObject::Clone(service_.GetObjectStorage()));
+    {
+        const CEntered entered(entered_, form);
+        const CDepthGuard guard(open_own_forms_, Limits::ContentDepth);
+        if (!ExamineForm(*own, resources, matrix)) own = nullptr;
+    }
+    if (own) hidden_.insert(&form);
+    own_forms_.emplace(place, own);
+    return own;
 }
 
 void CAreaEraser::AddDrawing(IStreamObject& image, const IOperator& op, IDictionary& owner, IDictionary* resources,

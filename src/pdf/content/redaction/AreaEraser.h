@@ -28,7 +28,8 @@ public:
     /// All around a box that looks as before: letters, pixels and lines that show in part stay whole.
     CAreaEraser(IDOMService& service, const qv_rect& visible_box);
 
-    /// `owner` has the resources, or borrows those given; `matrix` leads to the page. Code 0x4005 for content that
+    /// Begins with the content of the page. `owner` has the resources, or borrows those given; `matrix` leads to the
+    /// page. Code 0x4005 for content that
     /// can't be read to its end.
     void Examine(IDictionary& owner, const ISmartPtr<CContentStream>& content, IDictionary* resources,
                  const qv_matrix& matrix);
@@ -47,8 +48,13 @@ public:
     {
         return visible_box_ && Graphics::QuadIntersectsRect(letter, *visible_box_);
     }
+    /// The area as rectangles; empty when it is anything else.
+    const std::vector<qv_rect>& GetRectangles() const { return rectangles_; }
     /// True when the form loses something there.
     bool ExamineForm(IStreamObject& form, IDictionary* resources, const qv_matrix& matrix);
+    /// The same for one that an operator draws. Answers what it is to draw from now on: where the page shows the form
+    /// in other places, too, these keep what they have. Null when it loses nothing.
+    IStreamObject* ExamineDrawnForm(IStreamObject& form, IDictionary* resources, const qv_matrix& matrix);
     /// A shape that is filled with the cell, and loses a part. `base` leads from the content that shows it to the page.
     void ExaminePattern(IStreamObject& cell, const qv_rect& shape, IDictionary* resources, const qv_matrix& base);
     /// Only a part of the picture lies in the area.
@@ -96,12 +102,17 @@ private:
     IDOMService& service_;
     Graphics::RegionPtr region_;
     Drawing::GeometryPtr shape_;
+    std::vector<qv_rect> rectangles_;
     std::optional<qv_rect> visible_box_;
     std::map<IDictionary*, Work> works_;
     std::vector<const IDictionary*> entered_;
     /// Forms and where they are drawn. Some draw others twice, which do the same, and so on.
     using FormPlace = std::pair<const IDictionary*, std::array<double, 6>>;
     std::map<FormPlace, bool> examined_;
+    /// Forms that the page shows several times, and what each place is to show instead; null for the same as before.
+    std::optional<std::unordered_set<IStreamObject*>> repeated_;
+    std::map<FormPlace, IStreamObject*> own_forms_;
+    std::uint32_t open_own_forms_ = 0;
     CStepBudget forms_left_;
     std::uint32_t findings_ = 0;
     std::map<IStreamObject*, std::vector<qv_matrix>> images_;
@@ -127,6 +138,8 @@ using DrawnObjects = std::unordered_set<IStreamObject*>;
 /// The pictures and forms that a form draws, through patterns, masks and glyphs too, and itself. It may borrow
 /// resources.
 DrawnObjects FindDrawnObjects(IStreamObject& form, IDictionary* resources);
+/// Forms that the content draws more than once, be it through others.
+DrawnObjects FindRepeatedForms(IDictionary& page, const ISmartPtr<CContentStream>& content, IDictionary* resources);
 /// From now on these leave the document only as long as something there draws them. See `IDOMService`.
 void NoteErasedObjects(IDOMService& service, const DrawnObjects& objects);
 

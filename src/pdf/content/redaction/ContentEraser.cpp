@@ -2,7 +2,9 @@
 
 #include "pdf/content/images/ImageRaster.h"
 #include "pdf/content/interpreter/ContentRewriter.h"
+#include "pdf/content/interpreter/GlyphOutlines.h"
 #include "pdf/content/interpreter/PathReceiver.h"
+#include "pdf/content/redaction/RectangleRest.h"
 #include "pdf/content/xoforms/ContentCache.h"
 #include "pdf/core/objects/DocObject.h"
 #include "pdf/core/objects/ValueConversions.h"
@@ -46,7 +48,7 @@ private:
             return &op;
         case OperatorId::gs: ExamineMask(); return &op;
         case OperatorId::ET: return EndText(op);
-        case OperatorId::Do: return EraseObject(op) ? nullptr : &op;
+        case OperatorId::Do: return EraseObject(op);
         case OperatorId::BI: return CutInlineImage(static_cast<Operator_BI&>(op));
         default: return &op;
         }
@@ -189,11 +191,24 @@ private:
         constexpr double side = 0.1, height = 0.4, narrowest = 0.2;
         const double width = std::fabs(glyph.width) < narrowest ? narrowest : glyph.width;
         const qv_rect cell = shapes_.try_emplace(&glyph.font, glyph.font).first->second.GetCell(width);
-        const qv_rect middle(cell.x + side * cell.width, cell.y + height * cell.height, cell.width * (1 - 2 * side),
-                             cell.height * (1 - 2 * height));
-        const qv_matrix matrix = glyph.matrix * GetMatrix();
-        return IsTouched(qv_quad(middle, true).Transform(matrix)) &&
-               !eraser_.IsKept(qv_quad(cell, true).Transform(matrix));
+        const auto is_touched = [&](const qv_rect& letter) {
+            const qv_rect middle(letter.x + side * letter.width, letter.y + height * letter.height,
+                                 letter.width * (1 - 2 * side), letter.height * (1 - 2 * height));
+            return IsTouched(qv_quad(middle, true).Transform(glyph.matrix * GetMatrix()));
+        };
+        return is_touched(cell) && is_touched(GetInkedPart(glyph, cell)) &&
+               !eraser_.IsKept(qv_quad(cell, true).Transform(glyph.matrix * GetMatrix()));
+    }
+    /// Some fonts have widths that are too large, and their text takes them back: such a cell reaches into the next
+    /// letter, or word.
+    qv_rect GetInkedPart(const ShownGlyph& glyph, const qv_rect& cell) const
+    {
+        const Drawing::GeometryPtr outline =
+            GetService().GetCache<CGlyphOutlines>().Get(glyph.font, glyph.code, glyph.width).geometry;
+        if (!outline || outline->IsEmpty() || shapes_.at(&glyph.font).is_vertical) return cell;
+        const qv_rect ink = outline->GetBounds();
+        const double left = std::max(cell.x, ink.x), right = std::min(cell.GetMaxX(), ink.GetMaxX());
+        return left < right ? qv_rect(left, cell.y, right - left, cell.height) : cell;
     }
 
     // Paths
@@ -237,7 +252,7 @@ private:
             eraser_.ExaminePattern(*cell, area->GetBounds(GetMatrix()), GetResources(), base_);
         if (IStreamObject* cell = GetStrokePattern(); cell && cuts_line)
             eraser_.ExaminePattern(*cell, line->GetBounds(GetMatrix()), GetResources(), base_);
-        if (paint.fill && WriteRest(*area, erased)) {
+        if (paint.fill && !WriteRectangles(*area) && WriteRest(*area, erased)) {
             if (paint.fill == PathRule::EvenOdd)
                 GetOutput().Add<Operator_f_a>();
             else
@@ -251,6 +266,24 @@ private:
         if (shape.IsEmpty() || !eraser_.GetRegion().IntersectsRect(shape.GetBounds(GetMatrix()))) return false;
         return !Drawing::Combine(*shape.Transformed(GetMatrix()), erased, Drawing::CombineMode::Intersection, Tolerance)
                     ->IsEmpty();
+    }
+    /// Viewers align single rectangles to whole pixels, and nothing else: beside the area they would get thinner, or a
+    /// bright edge. False for what isn't one.
+    bool WriteRectangles(const Drawing::Geometry& shape)
+    {
+        qv_rect rect;
+        const GraphicsState& state = GetState();
+        if (!state.matrix.IsRightAngleRotation() || !shape.IsRectangle(state.matrix, rect)) return false;
+        const bool is_opaque = state.fill_alpha == 1 && state.blend_mode == -1 && !state.soft_mask && !GetFillPattern();
+        const std::optional<std::vector<qv_rect>> rest = CutRectangle(rect, eraser_.GetRectangles(), is_opaque);
+        if (!rest) return false;
+        const qv_matrix back = state.matrix.GetInverse();
+        for (qv_rect piece : *rest) {
+            piece.Transform(back);
+            GetOutput().Add<Operator_re>(piece.x, piece.y, piece.width, piece.height);
+            GetOutput().Add<Operator_f>();
+        }
+        return true;
     }
     /// What is left, in the units of the content. False when that is nothing.
     bool WriteRest(const Drawing::Geometry& shape, const Drawing::Geometry& erased)
@@ -308,42 +341,54 @@ private:
         const Drawing::GeometryPtr shape = Drawing::Geometry::CreateRectangle(box)->Transformed(matrix);
         return Drawing::Compare(*shape, eraser_.GetShape(), Tolerance) == Drawing::Relation::Within;
     }
-    /// False when it is drawn all the same, perhaps with another content.
-    bool EraseObject(const IOperator& op)
+    /// What is to draw it, perhaps with another content; null when nothing is left.
+    IOperator* EraseObject(IOperator& op)
     {
         IStreamObject* object = std::exchange(object_, nullptr);
-        if (!object) return false;
+        if (!object) return &op;
         const bool is_image = object->GetNumeric("Width");
         const qv_rect box = is_image ? qv_rect(0, 0, 1, 1) : ArrayToRect(object->GetArray("BBox"));
         if (!IsTouched(qv_quad(box, true).Transform(object_matrix_))) {
-            if (!is_image) return EraseBesideBox(*object);
+            if (!is_image) return CutFormBesideBox(op, *object);
             eraser_.AddDrawing(*object, op, GetOwner(), GetResources(), nullptr);
-            return false;
+            return &op;
         }
         if (IsWithin(box, object_matrix_)) {
             NoteRemoval();
             eraser_.AddHidden(*object, GetResources());
-            return true;
+            return nullptr;
         }
-        if (is_image)
-            eraser_.AddDrawing(*object, op, GetOwner(), GetResources(), &object_matrix_);
-        else if (!eraser_.ExamineForm(*object, GetResources(), object_matrix_))
-            return false;
+        if (!is_image) return CutForm(op, *object);
+        eraser_.AddDrawing(*object, op, GetOwner(), GetResources(), &object_matrix_);
+        NoteMarks();
+        return &op;
+    }
+
+    IOperator* CutForm(IOperator& op, IStreamObject& form)
+    {
+        IStreamObject* const rest = eraser_.ExamineDrawnForm(form, GetResources(), object_matrix_);
+        if (!rest) return &op;
         // What stands for the whole tells of the part.
         NoteMarks();
-        return false;
+        return rest == &form ? &op : Draw(*rest);
     }
 
     /// Nothing of a form shows there, but others find its text all the same.
-    bool EraseBesideBox(IStreamObject& form)
+    IOperator* CutFormBesideBox(IOperator& op, IStreamObject& form)
     {
         try {
-            if (eraser_.ExamineForm(form, GetResources(), object_matrix_)) NoteMarks();
+            return CutForm(op, form);
         } catch (const CException& error) {
             // What can't be read elsewhere on the page is no reason to leave everything.
             if (!IsDamage(error)) throw;
+            return &op;
         }
-        return false;
+    }
+
+    IOperator* Draw(IStreamObject& object)
+    {
+        const std::string name = AddResource(GetOwner(), GetResources(), Resource::XObject, object);
+        return GetHeap().New<Operator_Do>(KeepBytes(GetHeap(), name));
     }
 
     IOperator* CutInlineImage(Operator_BI& op)
@@ -357,8 +402,7 @@ private:
             *GetImageObject(op, GetService(), GetResources())->IObject::Clone(GetService().GetObjectStorage()));
         image.Set("Subtype", GetService().GetObjectStorage().MakeName("Image"));
         eraser_.AddImage(image, GetMatrix());
-        const std::string name = AddResource(GetOwner(), GetResources(), Resource::XObject, image);
-        return GetHeap().New<Operator_Do>(KeepBytes(GetHeap(), name));
+        return Draw(image);
     }
 
     CAreaEraser& eraser_;

@@ -102,6 +102,21 @@ private:
     std::uint32_t depth_ = 0;
 };
 
+class CRepeatedForms final : public IContentReceiver {
+public:
+    bool BeginForm(IStreamObject& form) override
+    {
+        const bool is_new = met_.insert(&form).second;
+        if (!is_new) repeated.insert(&form);
+        return is_new;
+    }
+
+    DrawnObjects repeated;
+
+private:
+    DrawnObjects met_;
+};
+
 /// Since the document was opened.
 struct CErasedObjects : CBaseMemObject {
     DrawnObjects objects;
@@ -114,6 +129,17 @@ DrawnObjects FindDrawnObjects(IStreamObject& form, IDictionary* resources)
     CDrawnObjects objects(form.GetOwner());
     objects.AddForm(form, resources);
     return std::move(objects.found);
+}
+
+DrawnObjects FindRepeatedForms(IDictionary& page, const ISmartPtr<CContentStream>& content, IDictionary* resources)
+{
+    const std::vector<IOperator*>& operators = content->GetOperators();
+    if (std::ranges::none_of(operators, [](const IOperator* op) { return op->GetId() == OperatorId::Do; })) return {};
+    CRepeatedForms forms;
+    CContentWalker walker(forms, page.GetOwner());
+    walker.Begin(content, resources, &page);
+    walker.Run();
+    return std::move(forms.repeated);
 }
 
 void NoteErasedObjects(IDOMService& service, const DrawnObjects& objects)

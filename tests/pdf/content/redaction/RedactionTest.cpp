@@ -94,7 +94,7 @@ TEST(Redaction, CutsWhatTheAreaCovers)
         {"q BT /F 10 Tf 7 Tr 0 50 Td (secret) Tj ET 60 0 9 9 re f Q",
          "q BT /F 10 Tf 7 Tr 0 50 Td [-3600]TJ ET 0 0 0 0 re W n 60 0 9 9 re f Q  "},
         // Vertical lines of other content stay as they are.
-        {"60 0 m 60 9 l S 10 20 80 10 re f", "60 0 m 60 9 l S 90 30 m 50 30 l 50 20 l 90 20 l h f  "},
+        {"60 0 m 60 9 l S 10 20 80 10 re f", "60 0 m 60 9 l S 50 20 40 10 re f  "},
         {"10 20 m 90 20 l S", "90 20 m 50 20 l S  "},
         {"10 20 30 10 re W f 1 w", "10 20 30 10 re W n 1 w  "},
         {"q 30 0 0 30 10 10 cm /J Do Q", "q 30 0 0 30 10 10 cm Q  "},
@@ -102,6 +102,39 @@ TEST(Redaction, CutsWhatTheAreaCovers)
          "/Span<</MCID 1>> BDC BT /F 10 Tf 0 50 Td [-3600]TJ ET EMC  "},
     };
     for (const auto& [content, expected] : cases) EXPECT_EQ(SRedacted(content).Redact(), expected) << content;
+}
+
+// One path with a hole would no longer be aligned to pixels. Where colours add up, no two pieces may overlap.
+TEST(Redaction, RectanglesAroundTheAreaStayRectangles)
+{
+    const std::string area = "/Rect[40 40 60 60]";
+    EXPECT_EQ(SRedacted("0 0 100 100 re f", area).Redact(),
+              "0 0 40 100 re f 60 0 40 100 re f 0 0 100 40 re f 0 60 100 40 re f  ");
+    EXPECT_EQ(SRedacted("q 0 1 -1 0 100 0 cm 0 45 100 5 re f Q", area).Redact(),
+              "q 0 1 -1 0 100 0 cm 0 45 40 5 re f 60 45 40 5 re f Q  ");
+    SRedacted clear("/Half gs 0 0 100 100 re f", area);
+    IDictionary& resources = *clear.page_->GetResourceDictionary();
+    IDictionary *settings = resources.GetFactory().MakeDictionary(), *half = resources.GetFactory().MakeDictionary();
+    half->Set("ca", resources.GetFactory().MakeNumber(0.5));
+    settings->Set("Half", half);
+    resources.Set("ExtGState", settings);
+    EXPECT_EQ(clear.Redact().find("re"), std::string::npos);
+}
+
+// Widths that are too large, as kerning takes them back: the mark covers the second word alone.
+TEST(Redaction, NeighboursStayWhoseCellsReachIntoTheArea)
+{
+    SRedacted redacted("BT /W 10 Tf 20 50 Td [(I) 900 (I)] TJ ET", "/Rect[22 40 40 70]");
+    IDictionary& fonts = *redacted.page_->GetResourceDictionary()->GetDictionary("Font");
+    IDictionary& font = *static_cast<IDictionary*>(fonts.GetDictionary("F")->Clone(fonts.GetFactory()));
+    font.Set("BaseFont", fonts.GetFactory().MakeName("Helvetica"));
+    font.Set("FirstChar", fonts.GetFactory().MakeNumber('I'));
+    font.Set("LastChar", fonts.GetFactory().MakeNumber('I'));
+    IArray* widths = fonts.GetFactory().MakeArray();
+    widths->Add(fonts.GetFactory().MakeNumber(1200));
+    font.Set("Widths", widths);
+    fonts.Set("W", &font);
+    EXPECT_EQ(redacted.Redact(), "BT /W 10 Tf 20 50 Td [(I)-300]TJ ET  ");
 }
 
 TEST(Redaction, LeavesNothingInTheFile)
@@ -210,6 +243,29 @@ TEST(Redaction, PicturesLoseTheirPixelsInOnePlace)
     const std::string file = SavePlain(*document);
     for (const char* part : {"IMGE", "IMG2", "MASK", "\xFF\xFFGE", "\xFF\xFFSK"})
         EXPECT_NE(file.find(part), file.npos) << part;
+}
+
+// Through another form, too; and once no place is left that shows the whole, it leaves the file.
+TEST(Redaction, FormsLoseTheirTextInOnePlace)
+{
+    const std::string form = "/Subtype/Form/BBox[0 0 100 100]/Resources<</Font<</F 7 0 R>>/XObject<</T 6 0 R>>>>";
+    for (const bool goes_everywhere : {false, true}) {
+        const ISmartPtr<CDoc> document = Tools::LoadPDF(Tools::MakePDF(
+            {"<</Type/Catalog/Pages 2 0 R>>", "<</Type/Pages/Count 1/Kids[3 0 R]>>",
+             "<</Type/Page/Parent 2 0 R/MediaBox[0 0 100 100]/Contents 4 0 R/Resources<</XObject<</X 5 0 R>>>>"
+             "/Annots[<</Subtype/Redact/Rect[0 0 50 " +
+                 std::string(goes_everywhere ? "100" : "20") + "]>>]>>",
+             MakeStreamObject("", "/X Do q 1 0 0 1 0 50 cm /X Do Q"), MakeStreamObject(form, "/T Do"),
+             MakeStreamObject(form, "BT /F 10 Tf 0 5 Td (secret) Tj 60 0 Td (open) Tj ET"),
+             "<</Type/Font/Subtype/Type1/BaseFont/Courier>>"}));
+        const ISmartPtr<IPageEx> page = document->GetPages()->GetPage(0);
+        ASSERT_TRUE(page->ApplyRedactions());
+        const std::u16string text = page->GetText(0);
+        EXPECT_EQ(text.find(u"secret") != text.npos, !goes_everywhere);
+        EXPECT_EQ(text.find(u"secret"), text.rfind(u"secret"));
+        EXPECT_NE(text.find(u"open"), text.rfind(u"open"));
+        EXPECT_EQ(SavePlain(*document).find("secret") != std::string::npos, !goes_everywhere);
+    }
 }
 
 // Scans in layers have one colour for a whole word, and its letters in the mask.
