@@ -141,14 +141,18 @@ IStreamObject* CAnnotInfo::GetAppearanceStream(AppearanceKind kind) const
     return appearances ? ChooseAppearance(*appearances, kind) : nullptr;
 }
 
-/// A button that is off has nothing to show, which is not the same as nothing at all; neither has a signature that
-/// doesn't want to be seen. Other programs leave empty dictionaries behind.
+/// A button that is off and has no frame has nothing to show, which is not the same as nothing at all; neither has a
+/// signature that doesn't want to be seen. Other programs leave empty dictionaries behind, or name the states of a
+/// button without drawing them.
 bool CAnnotInfo::IsEmptyOnPurpose(IDictionary& appearances) const
 {
     const FieldType field = GetFieldType(annotation_);
+    if (field == FieldType::Button) {
+        const IDictionary* looks = annotation_.GetDictionary("MK");
+        return !looks || !(looks->Get("BC") || looks->Get("BG") || (looks->Get("CA") && GetState() != "Off"));
+    }
     const IObject* normal = appearances.Get("N");
-    return (normal && normal->GetType() != ObjectType::Null) || field == FieldType::Button ||
-           field == FieldType::Signature;
+    return (normal && normal->GetType() != ObjectType::Null) || field == FieldType::Signature;
 }
 
 /// Programs that fill in forms without drawing them say so in the form. Barcodes keep what they have.

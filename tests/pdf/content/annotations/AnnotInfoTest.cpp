@@ -46,3 +46,22 @@ TEST(AnnotInfo, AnswersFromTheDictionaryAlone)
     EXPECT_EQ(QueryInterface<INamedLayer>(get_info(2).GetOptionalContent().Get())->GetName(), u"A");
     EXPECT_EQ(get_info(5).GetRect(page->GetBoxRect()), qv_rect(300, 200, 50, 100));
 }
+
+TEST(AnnotInfo, ButtonsWithoutALookForTheirStateShowTheirFrame)
+{
+    const std::pair<const char*, bool> cases[] = {
+        {"/AS/Off/MK<</BC[1 0 0]>>/AP<</N<</Yes<<>>>>>>", true},
+        {"/AS/Off/MK<</CA(4)>>/AP<</N<</Yes 4 0 R>>>>", false},
+        {"/AS/Yes/MK<</CA(4)>>/AP<</N<<>>>>", true},
+        {"/AS/Off/AP<</N<</Yes 4 0 R>>>>", false},
+    };
+    for (const auto& [entries, shows] : cases) {
+        const ISmartPtr<CDoc> document = Tools::LoadPDF(Tools::MakePDF(
+            {"<</Type/Catalog/Pages 2 0 R>>", "<</Type/Pages/Count 1/Kids[3 0 R]>>",
+             std::string("<</Type/Page/Parent 2 0 R/Annots[<</Subtype/Widget/FT/Btn/Rect[0 0 9 9]") + entries + ">>]>>",
+             "<</Subtype/Form/BBox[0 0 9 9]/Length 1>>stream\nn\nendstream"}));
+        const ISmartPtr<IPageEx> page = document->GetPages()->GetPage(0);
+        const CAnnotInfo info(*page->GetDictionary().GetArray("Annots")->GetDictionary(0));
+        EXPECT_EQ(info.GetAppearance({}).form != nullptr, shows) << entries;
+    }
+}
