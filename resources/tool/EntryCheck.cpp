@@ -29,6 +29,18 @@ StreamPtr MakeStream(const std::string& data)
     return CreateMemoryStream(data.data(), data.size());
 }
 
+/// Documents ask for glyphs by their usual names. Each keeps its length, and with it all that stands behind it.
+void GiveUsualNames(std::string& open_font)
+{
+    for (const std::string_view digit : {"one", "two", "three"}) {
+        const std::string own = "/" + std::string(digit) + ".superior ",
+                          usual = "/" + std::string(digit) + "superior  ";
+        const std::size_t place = open_font.find(own);
+        if (place != open_font.npos && open_font.find(usual.substr(0, own.size() - 1)) == open_font.npos)
+            open_font.replace(place, own.size(), usual);
+    }
+}
+
 std::string PrepareFont(const std::string& data)
 {
     // Programs are copied into documents as they are.
@@ -36,8 +48,9 @@ std::string PrepareFont(const std::string& data)
     const auto font = MakeRef<CType1Font>(MakeStream(data));
     std::set<std::string> glyphs;
     Require(font->IsValid() && font->GetGlyphNames(glyphs) && glyphs.size() > 100, "has no glyphs");
-    const std::string open = MakeOpenType1(data);
+    std::string open = MakeOpenType1(data);
     Require(!open.empty() && MakeUsualType1(open) == data, "has no line end behind \"eexec\"");
+    GiveUsualNames(open);
     return open;
 }
 

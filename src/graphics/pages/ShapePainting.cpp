@@ -121,7 +121,12 @@ Drawing::GeometryPtr CContentPainter::SnapStroke(const Drawing::Geometry& geomet
     if (geometry.IsRectangle({}, rect)) {
         const qv_point first = SnapToForm(device, {rect.x, rect.y}, pixels);
         const qv_point last = SnapToForm(device, {rect.GetMaxX(), rect.GetMaxY()}, pixels);
-        return Drawing::Geometry::CreateRectangle({first.x, first.y, last.x - first.x, last.y - first.y});
+        // Moved rather than made anew: three of its sides may be all that is drawn.
+        qv_matrix moved = qv_matrix::Translation(-rect.x, -rect.y);
+        moved.Scale(rect.width == 0 ? 1 : (last.x - first.x) / rect.width,
+                    rect.height == 0 ? 1 : (last.y - first.y) / rect.height, true);
+        moved.Translate(first.x, first.y, true);
+        return geometry.Transformed(moved);
     }
     const bool is_line = geometry.GetPath().verbs.size() == 2 && geometry.GetPath().points.size() == 2;
     const qv_rect bounds = geometry.GetBounds();
