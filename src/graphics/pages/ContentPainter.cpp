@@ -443,12 +443,14 @@ void CContentPainter::EndForm()
     EndGroup();
 }
 
-/// More than one piece, which could lie over each other.
-static bool PaintsPieces(const PDF::Content::CContentStream& content)
+/// A mere shape of more than one piece, which could lie over each other. Glyphs with colours of their own are drawings
+/// like others, whose parts are clear one by one.
+static bool IsShapeOfPieces(const PDF::Content::CContentStream& content)
 {
     std::uint32_t pieces = 0;
     for (const PDF::Content::IOperator* op : content.GetOperators()) {
         const PDF::Content::OperatorId id = op->GetId();
+        if (id == PDF::Content::OperatorId::d0) return false;
         if (ShowsText(id) || id == PDF::Content::OperatorId::Do) return true;
         if (Paints(id) && ++pieces > 1) return true;
     }
@@ -457,7 +459,7 @@ static bool PaintsPieces(const PDF::Content::CContentStream& content)
 
 void CContentPainter::BeginGlyph(GraphicsState& state, const PDF::Content::CContentStream& content)
 {
-    if ((IsPlain(state) && !knocks_out_) || !PaintsPieces(content)) return BeginPlainGroup();
+    if ((IsPlain(state) && !knocks_out_) || !IsShapeOfPieces(content)) return BeginPlainGroup();
     BeginGroup(state, GetVisibleArea(), {});
 }
 

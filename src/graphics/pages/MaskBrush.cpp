@@ -18,6 +18,12 @@ static std::uint32_t GetLuminosity(Drawing::Pixel pixel)
     return GetGrey(pixel >> 16 & 255, pixel >> 8 & 255, pixel & 255);
 }
 
+/// The group is done when it comes on its backdrop: nothing in it blends with that.
+static std::uint32_t GetLuminosityOn(std::uint32_t backdrop, Drawing::Pixel pixel)
+{
+    return std::min(GetLuminosity(pixel) + (backdrop * (255 - (pixel >> 24)) + 127) / 255, 255u);
+}
+
 Drawing::BrushPtr MakePictureBrush(Drawing::Target& target, const Drawing::PixelRect& area, const qv_matrix& matrix,
                                    const DrawContent& draw)
 {
@@ -32,16 +38,15 @@ Drawing::BrushPtr MakeMaskBrush(Drawing::Target& target, const Drawing::PixelRec
 {
     // Where nothing is drawn the mask has one value, mostly 0.
     Drawing::PixelRect area = wanted;
-    if (content.reach && !content.transfer[content.by_luminosity ? GetLuminosity(content.backdrop.ToPixel()) : 0])
-        area = area.Intersected(*content.reach);
+    const std::uint32_t backdrop = content.by_luminosity ? GetLuminosity(content.backdrop.ToPixel()) : 0;
+    if (content.reach && !content.transfer[backdrop]) area = area.Intersected(*content.reach);
     if (area.IsEmpty()) return Drawing::Brush::CreateSolid({0, 0, 0, 0});
     CCoveringPicture picture(target, area);
-    if (content.by_luminosity) picture.GetTarget().Clear(content.backdrop);
     picture.Draw(draw, content.matrix);
     const auto& transfer = content.transfer;
     if (content.by_luminosity)
         picture.ChangePixels(
-            [&](Drawing::Pixel pixel) { return Drawing::Pixel(transfer[GetLuminosity(pixel)]) << 24; });
+            [&](Drawing::Pixel pixel) { return Drawing::Pixel(transfer[GetLuminosityOn(backdrop, pixel)]) << 24; });
     else
         picture.ChangePixels([&](Drawing::Pixel pixel) { return Drawing::Pixel(transfer[pixel >> 24]) << 24; });
     return picture.MakeBrush();

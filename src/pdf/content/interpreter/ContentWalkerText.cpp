@@ -199,6 +199,7 @@ void CContentWalker::ShowGlyphContent(std::uint32_t code, const qv_matrix& matri
 void CContentWalker::Handle(const Operator_d1&)
 {
     GetState().stroke_color = GetState().fill_color;
+    GetState().stroke_alpha = GetState().fill_alpha;
     GetState().are_colors_locked = true;
 }
 
