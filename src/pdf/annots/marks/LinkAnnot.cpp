@@ -1,13 +1,14 @@
 #include "pdf/annots/marks/LinkAnnot.h"
 
 #include "pdf/navigation/actions/ActionKinds.h"
+#include "pdf/navigation/actions/OwnActions.h"
 
 namespace QV::PDF {
 
 /// Null unless that leads to an address.
-static ISmartPtr<IActionGoToURI> GetPreviousAction(const IDictionary& link)
+static ISmartPtr<IActionGoToURI> GetPreviousAction(IDictionary& link)
 {
-    IDictionary* action = link.GetDictionary("PA");
+    IDictionary* action = GetOwnAction(link, "PA");
     return action && GetActionType(*action) == ActionType::URI ? QueryInterface<IActionGoToURI>(CreateAction(action))
                                                                : nullptr;
 }

@@ -9,6 +9,7 @@
 #include "pdf/core/document/FileRef.h"
 #include "pdf/core/objects/RawProps.h"
 #include "pdf/navigation/actions/ActionKinds.h"
+#include "pdf/navigation/actions/OwnActions.h"
 #include "platform/App.h"
 
 namespace QV::PDF {
@@ -120,7 +121,7 @@ ISmartPtr<IMediaRendition> CScreen::GetRendition() const
 
 ISmartPtr<IActionRendition> CScreen::GetRenditionAction(bool create)
 {
-    IDictionary* action = GetObject().GetDictionary("A");
+    IDictionary* action = GetOwnAction(GetObject(), "A");
     if (!action || GetActionType(*action) != ActionType::Rendition) {
         if (!create) return nullptr;
         action = GetFactory().MakeDictionary();

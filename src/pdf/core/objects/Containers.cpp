@@ -1,6 +1,7 @@
 #include "pdf/core/objects/Containers.h"
 
 #include "pdf/core/DOMService.h"
+#include "pdf/core/objects/Deputies.h"
 
 namespace QV::PDF {
 
@@ -46,7 +47,8 @@ IUndoPDFTransaction* CContainer::BeginEdit()
 {
     CContainer* holder = GetHolder();
     if (!holder || owner_->IsEditingQuietly()) return nullptr;
-    if (HasFlag(ObjectFlag::QuietlyChanged) || holder->HasFlag(ObjectFlag::QuietlyChanged)) owner_->CommitQuietEdits();
+    const bool waits = HasFlag(ObjectFlag::QuietlyChanged) || holder->HasFlag(ObjectFlag::QuietlyChanged);
+    if (waits && !owner_->GetCache<CDeputies>().TakePlace(*holder)) owner_->CommitQuietEdits();
     return owner_->GetUndoRecorder(true);
 }
 

@@ -4,9 +4,10 @@
 #include "pdf/core/DocProps.h"
 #include "pdf/core/document/ActionChain.h"
 #include "pdf/navigation/actions/Dest.h"
+#include "pdf/navigation/actions/OwnActions.h"
 
+#include <algorithm>
 #include <bit>
-#include <unordered_set>
 
 namespace QV::PDF {
 
@@ -31,18 +32,6 @@ std::string_view GetNameOfBit(const std::string_view (&names)[Count], std::uint3
     return names[std::countr_zero(bit)];
 }
 
-/// Those that only one object names.
-struct COwnActions : CBaseMemObject {
-    std::unordered_set<const IDictionary*> actions;
-};
-
-/// Whoever changes a signed document spoils it, and who only reads it must not prepare that.
-bool IsSigned(IDictionary& object)
-{
-    const IDictionary* form = object.GetOwner().GetDocProps().GetCatalog().GetDictionary("AcroForm");
-    return form && std::uint32_t(form->GetNumber("SigFlags", 0)) & 1;
-}
-
 class CActions final : public CRefCounter<IPDFActions> {
 public:
     CActions(IDictionary& owner, std::uint32_t trigger, ActionPlace place)
@@ -52,31 +41,22 @@ public:
           place_(place)
     {}
 
-    std::uint32_t GetCount() override { return std::uint32_t(List().size()); }
+    std::uint32_t GetCount() override { return std::uint32_t(GetSlot().List().size()); }
     ISmartPtr<IPDFAction> GetAction(std::uint32_t index) override
     {
-        if (index >= List().size()) ThrowError(Error::OutOfRange);
-        {
-            // Who only looks at an action changes nothing.
-            const CQuietEdits quiet(owner_->GetOwner());
-            TakeOwn();
-        }
-        return CreateAction(List()[index].action);
+        const std::vector<IDictionary*> actions = GetOwnActions(GetSlot());
+        if (index >= actions.size()) ThrowError(Error::OutOfRange);
+        return CreateAction(actions[index]);
     }
     ISmartPtr<IPDFAction> AddAction(std::uint32_t type, const IPDFAction* before) override;
     void RemoveAction(const IPDFAction& action) override;
 
 private:
     /// What a mouse click starts has a place of its own, and hides the trigger of the same name.
-    bool IsActivation() const { return trigger_ == ActionTrigger::MouseUp && owner_->GetDictionary("A"); }
-    /// Some programs let all links to one address share an action. Before somebody changes it, this object gets its
-    /// own.
-    void TakeOwn();
-    std::vector<SActionPlace> List() const
+    SActionSlot GetSlot() const
     {
-        if (IsActivation()) return ListActions(*owner_, "A");
-        IDictionary* triggers = owner_->GetDictionary("AA");
-        return triggers ? ListActions(*triggers, key_) : std::vector<SActionPlace>();
+        const bool is_activation = trigger_ == ActionTrigger::MouseUp && owner_->GetDictionary("A");
+        return {owner_.Get(), is_activation ? "A" : key_, !is_activation};
     }
 
     CObjectHandle<IDictionary> owner_;
@@ -85,35 +65,25 @@ private:
     ActionPlace place_;
 };
 
-void CActions::TakeOwn()
-{
-    const std::vector<SActionPlace> actions = List();
-    // Chains may lead back to where they began, and who made one meant it for this object.
-    if (actions.size() != 1 || !actions[0].action->IsIndirect() || actions[0].action->Get("Next")) return;
-    std::unordered_set<const IDictionary*>& own = owner_->GetOwner().GetCache<COwnActions>().actions;
-    if (own.contains(actions[0].action) || IsSigned(*owner_)) return;
-    IDictionary* copy = As<IDictionary>(actions[0].action->IObject::Clone(owner_->GetFactory()));
-    own.insert(copy);
-    actions[0].Set(owner_->GetFactory().MakeReference(copy));
-}
-
 ISmartPtr<IPDFAction> CActions::AddAction(std::uint32_t type, const IPDFAction* before)
 {
     constexpr std::uint32_t for_scripts = 0xF3E;
     const std::string_view name = GetNameOfBit(TypeNames, type);
     if (trigger_ & for_scripts && type != ActionType::JavaScript) ThrowError(Error::InvalidParam);
-    TakeOwn();
-    const std::vector<SActionPlace> actions = List();
-    const IDictionary* next = before ? &GetDictionaryOf(*before, *owner_) : nullptr;
-    const auto found = std::ranges::find(actions, next, &SActionPlace::action);
-    if (next && found == actions.end()) ThrowError(Error::InvalidParam);
+    const SActionSlot slot = GetSlot();
+    const IDictionary* next = before ? FindOwnAction(slot, GetDictionaryOf(*before, *owner_)) : nullptr;
+    if (before && !next) ThrowError(Error::InvalidParam);
+    TakeOwnActions(slot);
+    const std::vector<SActionPlace> actions = slot.List();
 
     CObjectStorage& storage = owner_->GetFactory();
     IDictionary* action = storage.MakeDictionary();
     action->Set("S", storage.MakeName(name));
-    owner_->GetOwner().GetCache<COwnActions>().actions.insert(action);
+    NoteOwnAction(*action);
     IObject* reference = storage.MakeReference(action);
     if (next) {
+        const auto found = std::ranges::find(actions, next, &SActionPlace::action);
+        if (found == actions.end()) ThrowError(Error::InvalidParam);
         action->Set("Next", storage.MakeReference(found->action));
         found->Set(reference);
     } else if (!actions.empty()) {
@@ -128,15 +98,12 @@ ISmartPtr<IPDFAction> CActions::AddAction(std::uint32_t type, const IPDFAction* 
 
 void CActions::RemoveAction(const IPDFAction& action)
 {
-    const IDictionary& removed = GetDictionaryOf(action, *owner_);
-    const auto is_kept = [&](const IDictionary& one) { return &one != &removed; };
-    if (IsActivation()) {
-        if (!FilterActions(*owner_, "A", is_kept)) ThrowError(Error::InvalidParam);
-        return;
-    }
-    IDictionary* triggers = owner_->GetDictionary("AA");
-    if (!triggers || !FilterActions(*triggers, key_, is_kept)) ThrowError(Error::InvalidParam);
-    if (triggers->GetCount() == 0) owner_->Remove("AA");
+    const SActionSlot slot = GetSlot();
+    const IDictionary* removed = FindOwnAction(slot, GetDictionaryOf(action, *owner_));
+    if (!removed) ThrowError(Error::InvalidParam);
+    TakeOwnActions(slot);
+    FilterActions(*slot.FindHolder(), slot.key, [&](const IDictionary& one) { return &one != removed; });
+    if (slot.is_trigger && slot.FindHolder()->GetCount() == 0) owner_->Remove("AA");
 }
 
 } // namespace
@@ -203,7 +170,7 @@ ISmartPtr<IDest> CDocProps::GetOpenActionDest()
 
 ISmartPtr<IPDFAction> CDocProps::GetOpenAction()
 {
-    return CreateAction(GetCatalog().GetDictionary("OpenAction"));
+    return CreateAction(GetOwnAction(GetCatalog(), "OpenAction"));
 }
 
 ISmartPtr<IPDFAction> CDocProps::SetOpenAction(std::uint32_t type)

@@ -10,6 +10,7 @@
 #include "pdf/core/Doc.h"
 #include "pdf/core/DocProps.h"
 #include "pdf/core/Layers.h"
+#include "pdf/core/document/ActionChain.h"
 #include "pdf/core/document/FileRef.h"
 #include "pdf/forms/Forms.h"
 #include "pdf/navigation/Articles.h"
@@ -286,11 +287,13 @@ TEST(ActionKinds, AreWrittenAsOthersReadThem)
     folder.Write("a.pdf", Tools::ReadAll(*saved));
     SFile read(saved);
     ASSERT_EQ(read.GetActions()->GetCount(), std::size(Rows));
+    IDictionary& page = read.document->GetPages()->GetPage(0)->GetDictionary();
+    const std::vector<SActionPlace> saved_actions = ListActions(*page.GetDictionary("AA"), "O");
     for (std::uint32_t index = 0; index < std::size(Rows); ++index) {
         const ISmartPtr<IPDFAction> action = read.GetActions()->GetAction(index);
         EXPECT_EQ(action->GetActionType(), Rows[index].type);
         Rows[index].check(read, *action);
-        const IDictionary& dictionary = QueryInterface<IDocObject>(action.Get())->GetObject();
+        const IDictionary& dictionary = *saved_actions[index].action;
         ASSERT_TRUE(folder.Run("qpdf --show-object=" + std::to_string(dictionary.GetObjectNumber()) + " a.pdf"));
         const std::string shown = std::regex_replace(folder.output, std::regex(" /Next \\d+ 0 R|\\d+ 0 (?=R)"), "");
         EXPECT_EQ(shown, "<< " + Rows[index].written + " >>\n");

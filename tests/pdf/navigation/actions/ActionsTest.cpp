@@ -1,10 +1,14 @@
 #include "pdf/navigation/actions/Actions.h"
 
 #include "pdf/PDFFiles.h"
+#include "pdf/UndoStacks.h"
 #include "pdf/content/PagesEx.h"
 #include "pdf/core/Dom.h"
 #include "pdf/core/document/CatalogToPDFA.h"
+#include "pdf/core/document/FileRef.h"
+#include "pdf/core/writing/StreamWriter.h"
 #include "pdf/navigation/actions/ActionKinds.h"
+#include "pdf/navigation/actions/Dest.h"
 
 using namespace QV;
 using namespace QV::PDF;
@@ -35,6 +39,19 @@ std::string GetNames(IPDFActions& actions)
         names += script ? std::string(script->GetBytes()) : "?";
     }
     return names;
+}
+
+/// What they say, as a file has it.
+std::string Write(IPDFActions& actions)
+{
+    const StreamPtr text = CreateMemoryStream();
+    for (std::uint32_t index = 0; index < actions.GetCount(); ++index) {
+        IDictionary& action = QueryInterface<IDocObject>(actions.GetAction(index).Get())->GetObject();
+        IStreamWriter writer(text);
+        action.Serialize(writer);
+        writer.Flush();
+    }
+    return Tools::ReadAll(*text);
 }
 
 std::string Script(const std::string& name, const std::string& next = "")
@@ -128,6 +145,74 @@ TEST(Actions, ChangeForOneLinkAlone)
     EXPECT_EQ(get_address(1), u"new");
     EXPECT_EQ(get_actions(0)->GetCount(), 1u);
     EXPECT_EQ(get_actions(2)->GetCount(), 2u);
+    const ISmartPtr<CDoc> saved = Tools::Reopen(*document);
+    IArray& links = *saved->GetPages()->GetPage(0)->GetDictionary().GetArray("Annots");
+    EXPECT_EQ(links.GetDictionary(1)->GetDictionary("A")->GetString("URI")->GetBytes(), "new");
+}
+
+// Of two links that share their actions, one is edited in each way there is; the other stays, to the byte. Looking at
+// both changes nothing, and undoing leads back to the shared ones.
+TEST(Actions, SharedChainsChangeForOneLinkAlone)
+{
+    const auto as = []<class I>(I*, IPDFActions& actions, std::uint32_t index) {
+        return QueryInterface<I>(actions.GetAction(index));
+    };
+    using Edit = std::function<void(IPDFActions&)>;
+    const Edit edits[] = {
+        [&](IPDFActions& list) { as((IActionGoToURI*)nullptr, list, 0)->SetURI(u"new"); },
+        [&](IPDFActions& list) { as((IActionGoTo*)nullptr, list, 1)->GetDest()->SetFitType(DestFit::Page); },
+        [&](IPDFActions& list) { as((IActionGoToRemote*)nullptr, list, 2)->GetFile()->SetFileName(u"new"); },
+        [&](IPDFActions& list) { as((IActionJScript*)nullptr, list, 3)->SetScript(u"new"); },
+        [&](IPDFActions& list) { as((IActionLaunch*)nullptr, list, 4)->SetWinFile(u"new"); },
+        [&](IPDFActions& list) { as((IActionHide*)nullptr, list, 5)->AddTargetName(u"new"); },
+        [&](IPDFActions& list) { list.AddAction(ActionType::Named, list.GetAction(3).Get()); },
+        [&](IPDFActions& list) { list.AddAction(ActionType::Named); },
+        [&](IPDFActions& list) { list.RemoveAction(*list.GetAction(2)); },
+    };
+    const std::string links[] = {"/A 4 0 R", "/AA<</U 4 0 R>>", "/AA 11 0 R"};
+    // The last of the chain leads back to its first one.
+    const std::vector<std::string> objects = {
+        "<</Type/Catalog/Pages 2 0 R/AcroForm<</SigFlags 3/Fields[]>>>>",
+        "<</Type/Pages/Count 1/Kids[3 0 R]>>",
+        "",
+        "<</S/URI/URI(old)/Next[5 0 R<</S/GoToR/F 10 0 R/D[0/Fit]/Next 7 0 R>>]>>",
+        "<</S/GoTo/D 6 0 R>>",
+        "[3 0 R/XYZ 1 2 3]",
+        "<</S/JavaScript/JS(old)/Next 8 0 R>>",
+        "<</S/Launch/Win 9 0 R/Next<</S/Hide/T 12 0 R/Next 4 0 R>>>>",
+        "<</F(old)>>",
+        "<</Type/Filespec/F(old)>>",
+        "<</U 4 0 R/E 7 0 R>>",
+        "[(a)(b)]"};
+    for (const std::string& link : links)
+        for (const Edit& edit : edits) {
+            std::vector<std::string> file = objects;
+            const std::string annotation = "<</Subtype/Link/Rect[0 0 1 1]" + link + ">>";
+            file[2] = "<</Type/Page/Parent 2 0 R/MediaBox[0 0 9 9]/Annots[" + annotation + annotation + "]>>";
+            const ISmartPtr<CDoc> document = Tools::LoadPDF(Tools::MakePDF(file));
+            IArray& links_of_page = *document->GetPages()->GetPage(0)->GetDictionary().GetArray("Annots");
+            const auto get_actions = [&](std::uint32_t index) {
+                return CreateActionList(*links_of_page.GetDictionary(index), ActionTrigger::MouseUp);
+            };
+            const auto tell = [&](std::uint32_t index) { return Write(*get_actions(index)); };
+            const std::string before = tell(0);
+            EXPECT_EQ(tell(1), before);
+            EXPECT_FALSE(document->GetProperties().IsModified());
+            Tools::CUndoStack steps(document->GetDOMService());
+            {
+                const auto transaction = steps.BeginPDFTransaction();
+                edit(*get_actions(1));
+            }
+            EXPECT_TRUE(document->GetProperties().IsModified());
+            EXPECT_EQ(tell(0), before);
+            const std::string after = tell(1);
+            EXPECT_NE(after, before);
+            steps.Undo();
+            EXPECT_EQ(tell(1), before);
+            edit(*get_actions(1));
+            EXPECT_EQ(tell(1), after);
+            EXPECT_EQ(tell(0), before);
+        }
 }
 
 TEST(Actions, TypesAreToldByAFewLetters)
