@@ -108,8 +108,10 @@ ISmartPtr<IPageEx> CDocument::InsertNewPage(std::uint32_t index)
 
 ISmartPtr<CPage> CDocument::InsertReference(const std::string& part_name, std::uint32_t index)
 {
-    // Notes name their pages by number: they have to know them before these change.
-    GetOwner().GetNotes();
+    // Behind all others no page gets another number.
+    const CDocuments& documents = GetOwner().GetDocuments();
+    const bool is_last = documents.GetOwnDocument(documents.GetDocumentCount() - 1).Get() == this;
+    if (!is_last || index < GetPageCount()) GetOwner().KeepPageNumbers();
     XML::Node* reference =
         GetRoot().InsertChild(index ? pages_[index - 1].reference : nullptr, GetNameIn(GetRoot(), u"PageContent"));
     reference->SetAttribute(u"Source", MakeRelativePath(part_name, GetFolder(part_->GetName())));
@@ -122,7 +124,7 @@ ISmartPtr<CPage> CDocument::InsertReference(const std::string& part_name, std::u
 void CDocument::MovePage(std::uint32_t from, std::uint32_t to)
 {
     if (from >= pages_.size() || to > pages_.size() || from == to) ThrowError(Error::OutOfRange);
-    GetOwner().GetNotes();
+    GetOwner().KeepPageNumbers();
     const std::uint32_t place = to > from ? to - 1 : to;
     const SEntry entry = pages_[from];
     pages_.erase(pages_.begin() + from);
@@ -152,15 +154,14 @@ void CDocument::RemovePage(std::uint32_t index)
     // Whoever heard of it may have done it.
     const std::int32_t place = GetPageIndex(*entry.page);
     if (place < 0) return;
-    // Notes name their pages by number: they have to know them before these change.
-    GetOwner().GetNotes();
+    GetOwner().KeepPageNumbers();
     pages_.erase(pages_.begin() + place);
     RemoveEntry(entry);
 }
 
 void CDocument::Reset()
 {
-    GetOwner().GetNotes();
+    GetOwner().KeepPageNumbers();
     for (const SEntry& entry : std::exchange(pages_, {})) RemoveEntry(entry);
 }
 

@@ -78,7 +78,7 @@ ISmartPtr<IDocumentEx> CDocuments::AddDocument()
 void CDocuments::MoveDocument(std::uint32_t from, std::uint32_t to)
 {
     if (from >= documents_.size() || to >= documents_.size() || from == to) ThrowError(Error::InvalidParam);
-    package_.GetNotes();
+    package_.KeepPageNumbers();
     const SEntry entry = documents_[from];
     documents_.erase(documents_.begin() + from);
     documents_.insert(documents_.begin() + to, entry);

@@ -48,6 +48,7 @@ CPackage::~CPackage()
 void CPackage::Replace(std::unique_ptr<OPC::Package> parts)
 {
     path_.clear();
+    page_numbers_ = CPageNumbers(*this);
     notes_ = nullptr;
     signatures_ = nullptr;
     documents_ = nullptr;
@@ -100,6 +101,7 @@ void CPackage::SaveParts(StreamPtr stream)
     FireDocEvent(DocEvent::SaveBegins);
     CommitPages();
     GetNotes().UpdatePageNumbers();
+    page_numbers_.Update();
     parts_->Save(stream);
     FireDocEvent(DocEvent::SaveHasEnded);
 }
@@ -240,15 +242,8 @@ SLinkTarget CPackage::ResolveLinkUri(std::u16string_view uri, std::string_view f
     const std::size_t mark = uri.find(u'#');
     if (mark == uri.npos || mark + 1 == uri.size()) return {};
     const std::u16string_view place = uri.substr(mark + 1);
+    if (Ascii::IsDigit(place.front())) return page_numbers_.Find(ParsePageNumber(place));
     SLinkTarget target;
-    if (Ascii::IsDigit(place.front())) {
-        // Others count from 1, and through all documents.
-        std::uint32_t page = std::max(ParseNumber<std::uint32_t>(ToUtf8(place)).value_or(UINT32_MAX), 1u) - 1;
-        if (page >= GetPageCount()) return {};
-        target.document = GetDocumentOfPage(page);
-        target.page = std::int32_t(page);
-        return target;
-    }
     target.name = place;
     const auto try_document = [&](IDocumentEx& document) {
         for (const std::u16string& name : {std::u16string(place), OS::UrlUnescape(place)}) {
@@ -283,7 +278,8 @@ std::u16string CPackage::MakeLinkUri(std::u16string_view name, IDocumentEx& docu
 std::u16string CPackage::MakePageUri(std::uint32_t page, std::string_view folder)
 {
     if (page >= GetPageCount()) ThrowError(Error::OutOfRange);
-    return MakeRelativePath(GetDocuments().GetPartName(), folder) + u"#" + FromUtf8(std::to_string(page + 1));
+    return MakeRelativePath(GetDocuments().GetPartName(), folder) + u"#" +
+           FromUtf8(std::to_string(page_numbers_.GetNumber(page) + 1));
 }
 
 void CPackage::RequirePages()
@@ -362,6 +358,12 @@ ISignatures& CPackage::GetSignatures()
 IAnnots& CPackage::GetAnnotations()
 {
     return GetNotes();
+}
+
+void CPackage::KeepPageNumbers()
+{
+    GetNotes();
+    page_numbers_.Keep();
 }
 
 CAnnots& CPackage::GetNotes()

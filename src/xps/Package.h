@@ -7,6 +7,7 @@
 #include "xps/Documents.h"
 #include "xps/package/CoreProperties.h"
 #include "xps/package/Resources.h"
+#include "xps/pages/PageNumbers.h"
 
 namespace QV::XPS {
 
@@ -68,6 +69,8 @@ public:
 
     CDocuments& GetDocuments();
     CAnnots& GetNotes();
+    /// Before pages go or get other numbers: notes and links name them by these.
+    void KeepPageNumbers();
     CResources& GetOwnResources() { return *resources_; }
     /// For the objects of pages.
     CPackageParts& GetObjectParts();
@@ -90,6 +93,7 @@ private:
     std::unique_ptr<CCoreProps> properties_;
     std::unique_ptr<CSignatures> signatures_;
     std::unique_ptr<CAnnots> notes_;
+    CPageNumbers page_numbers_{*this};
     std::unique_ptr<CPackageParts> object_parts_;
     Format format_ = Format::XPS;
     bool is_opening_ = false;

@@ -102,7 +102,8 @@ public:
     virtual ISmartPtr<IDocumentEx> GetDocumentOfPage(std::uint32_t& page) = 0;
 
     /// What an address means in a part of this folder, which ends with "/": "FixedDoc.fdoc#chapter2", or "#3" for the
-    /// third page of all. `own` is the document that the part belongs to.
+    /// third page of all; that page keeps its number until the next save, though others come before it. `own` is the
+    /// document that the part belongs to.
     virtual SLinkTarget ResolveLinkUri(std::u16string_view uri, std::string_view folder, IDocumentEx* own) = 0;
     /// The address of a named place for a part of that folder; without one it counts from the root.
     virtual std::u16string MakeLinkUri(std::u16string_view name, IDocumentEx& document, std::string_view folder) = 0;

@@ -147,6 +147,37 @@ TEST(XPSPackage, LinksLeadByNameByNumberAndThroughTheSequence)
     EXPECT_EQ(package->MakePageUri(1, "D/Pages/"), u"../../Seq.fdseq#2");
 }
 
+TEST(XPSPackage, LinksByNumberFollowTheirPage)
+{
+    const std::string path = "<Path Data='M0,0 H10 V10 Z' Fill='#FF0000' FixedPage.NavigateUri='";
+    auto package = MakePackage({path + "/Seq.fdseq#3'/>" + path + "#2'/>", "", ""},
+                               "<OutlineEntry Description='a' OutlineTarget='../Doc.fdoc#3'/>");
+    const auto expect = [&](std::uint32_t first_page, std::int32_t third_page, std::uint32_t links) {
+        for (const bool is_saved : {false, true}) {
+            if (is_saved) package = Load(Save(*package));
+            ILinksEx& list = GetPage(*package, first_page)->GetLinks();
+            EXPECT_EQ(list.GetLink(0)->GetPageIndex(), third_page);
+            EXPECT_EQ(GetFirst(*package)->GetDocStructure(false)->GetOutline({})->GetFirstChild()->ResolveTargetPage(),
+                      third_page);
+            EXPECT_EQ(list.GetCount(), is_saved ? links : list.GetCount());
+        }
+    };
+    GetFirst(*package)->InsertNewPage(0)->SetSize({5, 5});
+    expect(1, 3, 2);
+    GetFirst(*package)->MovePage(3, 0);
+    // A new link in between, to a page that moved and to a new one.
+    GetFirst(*package)->AppendPage()->SetSize({6, 6});
+    GetPage(*package, 2)->GetLinks().AddLinkToPage(0, {0, 0, 9, 9});
+    GetPage(*package, 2)->GetLinks().AddLinkToPage(4, {0, 0, 9, 9});
+    EXPECT_EQ(GetPage(*package, 2)->GetLinks().GetLink(2)->GetPageIndex(), 0);
+    EXPECT_EQ(GetPage(*package, 2)->GetLinks().GetLink(3)->GetPageIndex(), 4);
+    expect(2, 0, 4);
+    GetFirst(*package)->RemovePage(3);
+    EXPECT_EQ(GetPage(*package, 2)->GetLinks().GetLink(1)->GetPageIndex(), -1);
+    expect(2, 0, 3);
+    EXPECT_EQ(GetPage(*package, 2)->GetLinks().GetLink(2)->GetPageIndex(), 3);
+}
+
 TEST(XPSPackage, LinksComeAndGoWithoutATrace)
 {
     const char* markup = "<Canvas RenderTransform='1,0,0,1,10,20'><Path Data='M0,0 H10 V10 H0 Z' Fill='#FF0000' "

@@ -12,8 +12,6 @@
 #include "xps/pages/ContentWalker.h"
 #include "xps/pages/TextMeasure.h"
 
-#include <functional>
-
 namespace QV::XPS {
 
 namespace {
@@ -139,6 +137,19 @@ void CLinks::Clear()
     for (const ISmartPtr<CLink>& link : links_) link->Detach();
     links_.clear();
     places_.clear();
+}
+
+void CLinks::ChangeAddresses(const std::function<std::optional<std::u16string>(const std::u16string& uri)>& change)
+{
+    std::erase_if(links_, [&](const ISmartPtr<CLink>& link) {
+        const std::optional<std::u16string> uri = change(link->GetUri());
+        if (!uri) return false;
+        if (uri->empty())
+            link->Detach();
+        else
+            link->SetUri(*uri);
+        return uri->empty();
+    });
 }
 
 ISmartPtr<ILinkEx> CLinks::GetLink(std::uint32_t index) const

@@ -4,6 +4,8 @@
 #include "xps/Navigation.h"
 #include "xps/pages/Page.h"
 
+#include <functional>
+
 namespace QV::XPS {
 
 /// The name behind "#"; empty for none, and for the number of a page.
@@ -34,6 +36,7 @@ public:
 
     /// Its page was removed.
     void Detach() { page_ = nullptr; }
+    void SetUri(const std::u16string& uri) { uri_ = uri; }
 
 private:
     SLinkTarget Resolve() const;
@@ -71,6 +74,9 @@ public:
     }
     /// The page is no more.
     void Clear();
+    /// The markup has other addresses now: `change` answers the new one, empty for a link that went, nothing for one
+    /// that stays.
+    void ChangeAddresses(const std::function<std::optional<std::u16string>(const std::u16string& uri)>& change);
 
 private:
     void Read();

@@ -49,6 +49,8 @@ public:
     }
     const qv_size& GetSize();
     CLinks& GetOwnLinks();
+    /// Null while nobody has asked for them.
+    CLinks* FindOwnLinks() const { return links_.get(); }
     qv_rect GetArea() { return {0, 0, GetSize()}; }
 
     /// The page may be unloaded while it is drawn.
@@ -68,6 +70,7 @@ public:
 
     /// Removed, or its package is gone: everything but the name raises 0x4008 from now on.
     void Detach();
+    bool IsListed() const { return document_ != nullptr; }
 
 private:
     ISmartPtr<OPC::XmlPart> OpenPart() const;
