@@ -138,7 +138,10 @@ void CDocument::RemoveEntry(const SEntry& entry)
     OPC::Package& parts = GetOwner().GetOPCPackage();
     const std::string& name = entry.page->GetPartName();
     // Some documents show one page twice.
-    if (!GetOwner().GetDocuments().HasPagePart(name) && parts.PartExists(name)) parts.DeletePart(name);
+    if (!GetOwner().GetDocuments().HasPagePart(name) && parts.PartExists(name)) {
+        GetOwner().GetLeftoverParts().Note(name);
+        parts.DeletePart(name);
+    }
     used_pages_.remove(entry.page.Get());
     if (names_) names_->ForgetPage(*entry.page);
     GetOwner().GetNotes().ForgetPage(*entry.page);

@@ -54,10 +54,12 @@ void CPackage::Replace(std::unique_ptr<OPC::Package> parts)
     documents_ = nullptr;
     properties_ = nullptr;
     object_parts_ = nullptr;
+    leftover_parts_ = nullptr;
     resources_ = nullptr;
     parts_ = std::move(parts);
     parts_->SetEventSink(this);
     resources_ = std::make_unique<CResources>(*this, *parts_);
+    leftover_parts_ = std::make_unique<CLeftoverParts>(*resources_);
 }
 
 void CPackage::Reset()
@@ -102,6 +104,7 @@ void CPackage::SaveParts(StreamPtr stream)
     CommitPages();
     GetNotes().UpdatePageNumbers();
     page_numbers_.Update();
+    leftover_parts_->Remove();
     parts_->Save(stream);
     FireDocEvent(DocEvent::SaveHasEnded);
 }

@@ -7,6 +7,7 @@
 #include "xps/Documents.h"
 #include "xps/package/CoreProperties.h"
 #include "xps/package/Resources.h"
+#include "xps/pages/LeftoverParts.h"
 #include "xps/pages/PageNumbers.h"
 
 namespace QV::XPS {
@@ -74,6 +75,7 @@ public:
     CResources& GetOwnResources() { return *resources_; }
     /// For the objects of pages.
     CPackageParts& GetObjectParts();
+    CLeftoverParts& GetLeftoverParts() { return *leftover_parts_; }
     /// For those who read parts themselves: edits of objects become markup.
     void CommitPages();
 
@@ -88,6 +90,7 @@ private:
     std::u16string path_;
     std::unique_ptr<OPC::Package> parts_;
     std::unique_ptr<CResources> resources_;
+    std::unique_ptr<CLeftoverParts> leftover_parts_;
     /// Null until somebody asks for it.
     std::unique_ptr<CDocuments> documents_;
     std::unique_ptr<CCoreProps> properties_;

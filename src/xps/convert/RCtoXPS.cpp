@@ -68,12 +68,15 @@ void WriteObjects(Content::IRichContentEx& objects, CPage& page)
     writer.Convert();
     parts.FinishFonts();
 
+    page.GetOwnDocument().GetOwner().GetLeftoverParts().Note(page.GetPartName());
     part->ExchangeDocument(markup);
     const ISmartPtr<OPC::RelsPart> relationships = part->GetRelsPart(true);
     const Format format = page.GetOwnDocument().GetOwner().GetFormat();
     // The story tells of elements that are gone.
     for (const Word word : {Word::RequiredResource, Word::StoryFragments})
-        relationships->RemoveByType(GetNamespace(format, word));
+        for (const std::u16string_view type = GetNamespace(format, word);
+             !relationships->GetTargetByType(type).empty();)
+            relationships->RemoveByType(type);
     writer.ListResources(page);
     links.Write();
 }

@@ -276,6 +276,45 @@ XML::Node* CResources::OpenSharedDictionary(bool create)
     return root;
 }
 
+bool CResources::IsSharedDictionary(std::string_view part_name) const
+{
+    return IsSamePart(DropSlash(part_name), SharedDictionaryName);
+}
+
+void CResources::CleanSharedDictionary(
+    const std::function<bool(std::u16string_view key, XML::Node& entry, const std::string& part_name)>& is_used)
+{
+    XML::Node* root = package_.PartExists(SharedDictionaryName) ? OpenSharedDictionary(false) : nullptr;
+    for (XML::Node *entry = root ? root->GetLastChild() : nullptr, *previous; entry; entry = previous) {
+        previous = entry->GetPreviousSibling();
+        const std::u16string key(entry->GetAttributeValue(u"x:Key"));
+        if (key.empty() || is_used(key, *entry, std::string(SharedDictionaryName))) continue;
+        std::erase_if(shared_entries_, [&](const auto& known) { return known.second == key; });
+        RemoveSharedResource(key);
+    }
+}
+
+void CResources::RemovePart(const std::string& name)
+{
+    if (IsSharedDictionary(name)) {
+        shared_dictionary_ = nullptr;
+        shared_keys_.clear();
+        shared_entries_.clear();
+        knows_entries_ = false;
+    }
+    std::erase_if(fonts_,
+                  [&](const auto& font) { return IsSamePart(font.first.substr(0, font.first.find('#')), name); });
+    std::erase_if(system_fonts_, [&](const SSystemFont& font) { return !fonts_.contains(font.font->GetKey()); });
+    std::erase_if(pixels_, [&](const auto& kept) {
+        const std::size_t end = kept.first.find('\n');
+        return IsSamePart(kept.first.substr(0, end), name) || IsSamePart(kept.first.substr(end + 1), name);
+    });
+    images_.erase(name);
+    transformers_.erase(name);
+    dictionaries_.erase(name);
+    package_.DeletePart(name);
+}
+
 /// All but the key.
 static std::string GetEntryDigest(XML::Document& document, XML::Node& entry)
 {

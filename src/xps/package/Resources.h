@@ -6,6 +6,7 @@
 #include "xps/package/Images.h"
 #include "xps/package/PartNames.h"
 
+#include <functional>
 #include <map>
 #include <unordered_map>
 
@@ -67,6 +68,13 @@ public:
     std::u16string GetSharedDictionaryName();
     /// A key that the shared dictionary doesn't have yet, nor has it been answered before.
     std::u16string MakeUniqueKey(std::u16string_view prefix);
+
+    /// Takes a part out that no page names, with all that was made of it.
+    void RemovePart(const std::string& name);
+    bool IsSharedDictionary(std::string_view part_name) const;
+    /// Asks for each entry of the shared dictionary, from the last one on, whether it stays.
+    void CleanSharedDictionary(
+        const std::function<bool(std::u16string_view key, XML::Node& entry, const std::string& part_name)>& is_used);
 
     // Graphics::IGlyphsOwner
 

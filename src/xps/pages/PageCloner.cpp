@@ -119,7 +119,8 @@ std::string CPageCloner::CopyPart(CResources& source, const std::string& name)
     if (!part) return {};
     if (&source.GetPackage() == &parts) return name;
     ByName& known = parts_[&source];
-    if (const auto found = known.find(name); found != known.end()) return found->second;
+    if (const auto found = known.find(name); found != known.end() && parts.PartExists(found->second))
+        return found->second;
     const std::string type = part->GetContentType().value_or(std::string());
     // Dictionaries may name each other.
     const std::string copy = known[name] = ChooseName(name, type);

@@ -5,6 +5,7 @@
 #include "xps/convert/RCtoXPS.h"
 
 #include <fstream>
+#include <functional>
 
 using namespace QV;
 using namespace QV::XPS;
@@ -117,4 +118,61 @@ TEST(ObjectsToXPS, WhatMarkupHasWordsForStaysWhenPagesAreWrittenAgainAndAgain)
     EXPECT_EQ(count("own.icc 1,0.25,0.5,0.75"), 1u);
     EXPECT_EQ(count("<VisualBrush "), 1u);
     EXPECT_EQ(count("<GradientStop "), 4u);
+}
+
+// Whoever takes something from a page, or a page from a document, doesn't want others to find it in the package.
+TEST(ObjectsToXPS, WhatWasDeletedLeavesThePackage)
+{
+    const StreamPtr pixels = CreateMemoryStream();
+    Tools::MakePicture(4, 4)->SaveToStream(pixels, Graphics::ImageContainer::PNG, 0);
+    const std::string picture = ReadWholeStream(*pixels);
+    const auto paint = [](const std::string& name) {
+        return "<Path Data='M0,0 H50 V50 H0 Z'><Path.Fill><ImageBrush ImageSource='" + name +
+               "' Viewbox='0,0,4,4' Viewport='0,0,50,50' ViewboxUnits='Absolute' ViewportUnits='Absolute'/>"
+               "</Path.Fill></Path>";
+    };
+    CPackageWriter writer;
+    for (const char* name : {"a/1.png", "b/1.png", "a/b c.png", "b/both.png", "b/gone.png", "b/unused.png"})
+        writer.AddPart(name, "image/png", picture);
+    writer.AddPart("a/x.dict", std::string(ContentType::Dictionary),
+                   "<ResourceDictionary xmlns='http://schemas.microsoft.com/xps/2005/06' "
+                   "xmlns:x='http://schemas.microsoft.com/xps/2005/06/resourcedictionary-key'>"
+                   "<ImageBrush x:Key='k' ImageSource='../b/both.png' Viewbox='0,0,4,4' Viewport='0,0,50,50' "
+                   "ViewboxUnits='Absolute' ViewportUnits='Absolute'/></ResourceDictionary>");
+    const std::string dictionary =
+        "<FixedPage.Resources><ResourceDictionary Source='/a/x.dict'/></FixedPage.Resources>";
+    const std::string tiles =
+        "<Path Data='M0,0 H99 V99 H0 Z'><Path.Fill><VisualBrush ViewboxUnits='Absolute' ViewportUnits='Absolute' "
+        "Viewbox='0,0,50,50' Viewport='0,0,9,9' TileMode='Tile'><VisualBrush.Visual>" +
+        paint("/a/1.png") + "</VisualBrush.Visual></VisualBrush></Path.Fill></Path>";
+    const ISmartPtr<CPackage> package =
+        Load(writer.Write({tiles + paint("../../a/b%20c.png") + paint("/b/both.png"),
+                           dictionary + paint("/b/1.png") + "<Path Data='M0,0 H9 V9 Z' Fill='{StaticResource k}'/>",
+                           paint("/b/gone.png") + paint("/a/b%20c.png")}));
+    const auto save = [&] {
+        const StreamPtr saved = CreateMemoryStream();
+        package->Save(saved);
+        saved->Rewind();
+        package->Load(saved);
+        std::string names;
+        for (const std::string& name : ListParts(*package))
+            if (name.ends_with(".png") || name.ends_with(".dict")) names += name + " ";
+        return names;
+    };
+    EXPECT_EQ(save(), "a/1.png a/b c.png a/x.dict b/1.png b/both.png b/gone.png b/unused.png ");
+    const auto edit = [&](const std::function<void(Content::IRichCollection&)>& change) {
+        const ISmartPtr<Content::IRichContentEx> content = GetPage(*package, 0)->GetRichContent();
+        change(QueryInterface<Content::IRichContent>(content.Get())->GetObjects());
+    };
+    // Tiles move into a dictionary, and go from there, too.
+    edit([](auto& objects) { objects.GetItem(0).SetOpacity(1); });
+    EXPECT_NE(save().find("Resources/qv.dict"), std::string::npos);
+    edit([](auto& objects) {
+        while (objects.GetCount()) objects.Remove(0);
+    });
+    EXPECT_EQ(save(), "a/b c.png a/x.dict b/1.png b/both.png b/gone.png b/unused.png ");
+    package->GetDocumentSequence().GetDocument(0)->RemovePage(2);
+    EXPECT_EQ(save(), "a/x.dict b/1.png b/both.png b/unused.png ");
+    package->GetDocumentSequence().GetDocument(0)->RemovePage(1);
+    EXPECT_EQ(save(), "b/unused.png ");
 }
