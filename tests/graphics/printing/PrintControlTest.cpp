@@ -426,6 +426,44 @@ TEST(PrintControl, GradientsEndWhereTheyEnd)
     EXPECT_EQ(std::uint8_t(middle[4]), 255);
 }
 
+/// Many of them become one object in the file.
+TEST(PrintControl, PlainShapesShowInTheirOrderThoughTheyAreWrittenTogether)
+{
+    const BrushPtr red = Brush::CreateSolid({1, 0, 0, 1}), blue = Brush::CreateSolid({0, 0, 1, 1});
+    const Tools::CPrintedSheet sheet({96, 96}, 96, [&](IDrawingContextEx& context) {
+        Drawing::Target& target = context.GetTarget();
+        const auto fill = [&](const BrushPtr& brush, qv_rect rect, const qv_matrix& matrix = {}) {
+            target.FillGeometry(*Geometry::CreateRectangle(rect)->Transformed(matrix), *brush);
+        };
+        const auto draw = [&](const BrushPtr& brush, double y, double width) {
+            Drawing::GeometryBuilder line;
+            line.MoveTo(0, y);
+            line.LineTo(96, y);
+            target.DrawGeometry(*line.Finish(), *brush, width, {});
+        };
+        // Turned the other way round, it would be a hole in the first one.
+        fill(red, {0, 0, 20, 20});
+        fill(red, {-15, 5, 10, 10}, {-1, 0, 0, 1, 0, 0});
+        fill(red, {60, 0, 10, 10});
+        draw(red, 40, 4);
+        draw(red, 50, 4);
+        draw(red, 60, 8);
+        draw(blue, 60, 2);
+        {
+            const auto sibling = target.CreateSibling();
+            draw(red, 80, 4);
+            sibling->FillGeometry(*Geometry::CreateRectangle({0, 70, 20, 20}), *blue);
+            draw(red, 88, 2);
+        }
+    });
+    const std::pair<qv_point, std::uint32_t> wanted[] = {
+        {{10, 10}, 0xFF0000}, {{65, 5}, 0xFF0000},  {{40, 10}, 0xFFFFFF}, {{50, 40}, 0xFF0000},
+        {{50, 45}, 0xFFFFFF}, {{50, 50}, 0xFF0000}, {{50, 57}, 0xFF0000}, {{50, 60}, 0x0000FF},
+        {{10, 80}, 0x0000FF}, {{50, 80}, 0xFF0000}, {{10, 88}, 0xFF0000}};
+    for (const auto& [place, color] : wanted)
+        EXPECT_EQ(sheet.GetColor(std::uint32_t(place.x), std::uint32_t(place.y)), color) << place.x << " " << place.y;
+}
+
 /// Pages keep all that they show until they are written.
 TEST(PrintControl, PagesTellWhenTheyKeepTooMuch)
 {

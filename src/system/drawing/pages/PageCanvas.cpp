@@ -1,5 +1,6 @@
 #include "system/drawing/pages/PageCanvas.h"
 
+#include "base/Numbers.h"
 #include "system/drawing/Shapes.h"
 #include "system/drawing/pages/PagePattern.h"
 
@@ -34,17 +35,21 @@ PageCanvas::PageCanvas(const OS::SPagesModule& cairo, cairo_surface_t* surface, 
       page_(page)
 {}
 
-PageCanvas::PageCanvas(const PageCanvas& other)
+PageCanvas::PageCanvas(PageCanvas& other)
     : PageCanvas(other.cairo_, other.cairo_.get_group_target(other.context_), other.page_)
-{}
+{
+    joined_ = other.joined_;
+}
 
 PageCanvas::~PageCanvas()
 {
+    PaintJoined();
     cairo_.destroy(context_);
 }
 
-bool PageCanvas::IsGood() const
+bool PageCanvas::IsGood()
 {
+    PaintJoined();
     return cairo_.status(context_) == CAIRO_STATUS_SUCCESS;
 }
 
@@ -118,6 +123,7 @@ bool PageCanvas::IsFar(const Geometry& geometry, const qv_matrix& matrix) const
 
 void PageCanvas::SetPath(const Geometry& geometry, const qv_matrix& matrix, bool with_hollow)
 {
+    PaintJoined();
     cairo_.new_path(context_);
     if (with_hollow || !IsFar(geometry, matrix)) {
         SetMatrix(matrix);
@@ -138,6 +144,7 @@ void PageCanvas::SetPath(const Geometry& geometry, const qv_matrix& matrix, bool
 
 bool PageCanvas::SetPen(double width, const StrokeStyle& style)
 {
+    PaintJoined();
     if (style.start_cap != style.end_cap || style.start_cap == Cap::Triangle) return false;
     if (!style.dashes.empty() && style.dash_cap != style.start_cap) return false;
     static constexpr cairo_line_cap_t caps[] = {CAIRO_LINE_CAP_BUTT, CAIRO_LINE_CAP_SQUARE, CAIRO_LINE_CAP_ROUND};
@@ -201,6 +208,80 @@ void PageCanvas::Stroke(const PagePattern& colors, BlendMode mode, const qv_rect
     EndBlending(mode, area);
 }
 
+// Joined objects
+
+static bool IsSamePen(const StrokeStyle& a, const StrokeStyle& b)
+{
+    return a.start_cap == b.start_cap && a.end_cap == b.end_cap && a.dash_cap == b.dash_cap && a.join == b.join &&
+           a.GetMiterLimit() == b.GetMiterLimit() && a.dashes == b.dashes && a.dash_offset == b.dash_offset;
+}
+
+/// False when another area lies there.
+bool PageCanvas::TakeCells(const qv_rect& bounds)
+{
+    constexpr int side = 64;
+    const auto get_cell = [](double place, double length) {
+        return ClampTo<std::int32_t>(std::clamp(place / length * side, 0.0, side - 1.0));
+    };
+    const int left = get_cell(bounds.x, page_.width), right = get_cell(bounds.GetMaxX(), page_.width),
+              top = get_cell(bounds.y, page_.height), bottom = get_cell(bounds.GetMaxY(), page_.height);
+    // Large areas are few.
+    if ((right - left + 1) * (bottom - top + 1) > side) return false;
+    for (const bool is_taking : {false, true})
+        for (int y = top; y <= bottom; ++y)
+            for (int x = left; x <= right; ++x) {
+                if (!is_taking && joined_->cells[std::size_t(y * side + x)]) return false;
+                if (is_taking) joined_->cells.set(std::size_t(y * side + x));
+            }
+    return true;
+}
+
+bool PageCanvas::Join(const Geometry& geometry, const qv_matrix& matrix, const PlainPaint& paint)
+{
+    // Viewers have to hold a path as a whole.
+    constexpr std::size_t most_points = 4096;
+    Joined& joined = *joined_;
+    const std::size_t points = geometry.GetPath().points.size();
+    if (joined.canvas != this || !(joined.color == paint.color) || joined.points + points > most_points) return false;
+    if (bool(joined.style) != bool(paint.style) || IsFar(geometry, matrix)) return false;
+    if (paint.style) {
+        const qv_matrix& own = joined.matrix;
+        const bool is_same = own.a == matrix.a && own.b == matrix.b && own.c == matrix.c && own.d == matrix.d;
+        if (!is_same || joined.width != paint.width || !IsSamePen(*joined.style, *paint.style)) return false;
+    } else if (joined.rule != geometry.GetFillRule() || !TakeCells(geometry.GetBounds(matrix))) {
+        return false;
+    }
+    joined.points += points;
+    SetMatrix(matrix);
+    AddPath(cairo_, context_, geometry, paint.style);
+    return true;
+}
+
+void PageCanvas::Begin(const Geometry& geometry, const qv_matrix& matrix, const PlainPaint& paint,
+                       const PagePattern& colors)
+{
+    SetPath(geometry, matrix, paint.style);
+    cairo_.set_operator(context_, CAIRO_OPERATOR_OVER);
+    cairo_.set_source(context_, colors.Get());
+    *joined_ = {this, paint.color, paint.width, {}, geometry.GetFillRule(), matrix, geometry.GetPath().points.size(),
+                {}};
+    if (paint.style) joined_->style = *paint.style;
+    // Nothing joins one that leaves no cells.
+    if (!paint.style && (IsFar(geometry, matrix) || !TakeCells(geometry.GetBounds(matrix)))) joined_->cells.set();
+}
+
+void PageCanvas::PaintJoined()
+{
+    PageCanvas* canvas = std::exchange(joined_->canvas, nullptr);
+    if (!canvas) return;
+    // The pen counts as the matrix has it.
+    canvas->SetMatrix(joined_->matrix);
+    if (joined_->style)
+        cairo_.stroke(canvas->context_);
+    else
+        cairo_.fill(canvas->context_);
+}
+
 void PageCanvas::String::Add(std::uint32_t glyph, const qv_point& place, std::string_view said)
 {
     letters.push_back({glyph, place.x, place.y});
@@ -218,6 +299,7 @@ void PageCanvas::String::Clear()
 
 void PageCanvas::ShowText(const String& string, const PagePattern& colors, BlendMode mode, const qv_rect& area)
 {
+    PaintJoined();
     cairo_.set_operator(context_, ToOperator(mode));
     cairo_.set_source(context_, colors.Get());
     if (!SetMatrix(string.matrix)) return;
@@ -244,22 +326,26 @@ void PageCanvas::PushClip()
 
 void PageCanvas::PopClip()
 {
+    PaintJoined();
     cairo_.restore(context_);
 }
 
 void PageCanvas::PushGroup()
 {
+    PaintJoined();
     SetMatrix({});
     cairo_.push_group(context_);
 }
 
 cairo_pattern_t* PageCanvas::PopGroup()
 {
+    PaintJoined();
     return cairo_.pop_group(context_);
 }
 
 void PageCanvas::DrawGroup(cairo_pattern_t* group, float opacity, BlendMode mode, const qv_rect& area)
 {
+    PaintJoined();
     SetMatrix({});
     cairo_.set_operator(context_, ToOperator(mode));
     cairo_.set_source(context_, group);
@@ -270,6 +356,7 @@ void PageCanvas::DrawGroup(cairo_pattern_t* group, float opacity, BlendMode mode
 void PageCanvas::DrawGroup(cairo_pattern_t* group, const PagePattern& alpha, const qv_matrix& matrix, BlendMode mode,
                            const qv_rect& area)
 {
+    PaintJoined();
     SetMatrix({});
     cairo_.set_operator(context_, ToOperator(mode));
     cairo_.set_source(context_, group);

@@ -4,9 +4,20 @@
 #include "system/PagesModule.h"
 #include "system/drawing/Target.h"
 
+#include <bitset>
+#include <memory>
+#include <optional>
+
 namespace QV::Drawing {
 
 class PagePattern;
+
+/// An opaque colour for areas, or for lines when there is a style.
+struct PlainPaint {
+    Color color;
+    double width = 0;
+    const StrokeStyle* style = nullptr;
+};
 
 /// One context of cairo. It makes strange things of some correct calls, and all of that is put right in this class, for
 /// pictures in `PagePattern`, for text in `PageFonts`; nobody else has to know:
@@ -24,12 +35,12 @@ public:
     /// Coordinates outside the page needn't be right.
     PageCanvas(const OS::SPagesModule& cairo, cairo_surface_t* surface, const qv_size& page);
     /// Draws where the other one does now, without its clips.
-    PageCanvas(const PageCanvas& other);
+    PageCanvas(PageCanvas& other);
     ~PageCanvas();
     PageCanvas& operator=(const PageCanvas&) = delete;
 
     const OS::SPagesModule& GetCairo() const { return cairo_; }
-    bool IsGood() const;
+    bool IsGood();
 
     static cairo_matrix_t ToCairo(const qv_matrix& matrix);
     static bool IsUsable(const qv_matrix& matrix);
@@ -49,6 +60,14 @@ public:
 
     void Fill(const PagePattern& colors, const PagePattern* alpha, BlendMode mode, const qv_rect& area);
     void Stroke(const PagePattern& colors, BlendMode mode, const qv_rect& area);
+
+    // Of each object cairo keeps a kilobyte until the page is written, and plans have a million lines. So plain ones of
+    // one colour and pen become one object where that looks the same.
+
+    /// False when the shape has to begin an object.
+    bool Join(const Geometry& geometry, const qv_matrix& matrix, const PlainPaint& paint);
+    /// Paints the path, with the pen when there is a style. More may join.
+    void Begin(const Geometry& geometry, const qv_matrix& matrix, const PlainPaint& paint, const PagePattern& colors);
     struct String {
         cairo_font_face_t* font = nullptr;
         /// From the outlines to points. Under it letters lie at their places.
@@ -74,11 +93,29 @@ public:
                    const qv_rect& area);
 
 private:
+    /// The object that shapes join now. All canvases of a page share it, since it has to be painted before anything
+    /// else is.
+    struct Joined {
+        /// Null when there is none.
+        PageCanvas* canvas = nullptr;
+        Color color;
+        double width = 0;
+        std::optional<StrokeStyle> style;
+        FillRule rule = FillRule::NonZero;
+        qv_matrix matrix;
+        std::size_t points = 0;
+        /// Where areas lie, on a grid over the page: they must not overlap.
+        std::bitset<64 * 64> cells;
+    };
+
+    void PaintJoined();
+    bool TakeCells(const qv_rect& bounds);
     void EndBlending(BlendMode mode, const qv_rect& area);
 
     const OS::SPagesModule& cairo_;
     cairo_t* context_;
     qv_size page_;
+    std::shared_ptr<Joined> joined_ = std::make_shared<Joined>();
 };
 
 } // namespace QV::Drawing

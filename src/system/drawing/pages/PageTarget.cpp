@@ -5,11 +5,11 @@
 
 namespace QV::Drawing {
 
-/// What cairo keeps of a letter, and of a shape.
-constexpr std::uint64_t GlyphBytes = 700;
+/// What cairo keeps of an object, with all that is drawn as one.
+constexpr std::uint64_t ObjectBytes = 1200, GlyphBytes = 50;
 static std::uint64_t GetKeptBytes(const Geometry& shape)
 {
-    return 900 + 10 * shape.GetPath().points.size();
+    return 10 * shape.GetPath().points.size();
 }
 
 PageTarget::PageTarget(cairo_surface_t* surface, PageFonts& fonts, PagePictures& pictures, const qv_size& size,
@@ -79,13 +79,25 @@ qv_rect PageTarget::GetArea(const PixelRect& box) const
     return area;
 }
 
+/// Laid over itself it looks no different.
+bool PageTarget::IsPlain(const Brush& brush) const
+{
+    return brush.GetBrushKind() == Brush::Kind::Solid && brush.GetColor().alpha * brush.GetOpacity() >= 1 &&
+           state_.blend == BlendMode::Normal;
+}
+
 void PageTarget::FillGeometry(const Geometry& geometry, const Brush& brush, const Brush* opacity_brush)
 {
     const qv_matrix device = GetDeviceMatrix();
     if (geometry.IsEmpty() || !CanDraw(GetPageMatrix(), GetKeptBytes(geometry))) return;
+    const bool is_plain = !opacity_brush && IsPlain(brush);
+    const PlainPaint paint{brush.GetColor()};
+    if (is_plain && canvas_->Join(geometry, GetPageMatrix(), paint)) return;
+    if (!pictures_.Keep(ObjectBytes)) return;
     const PaintedArea area{GetPixels(geometry.GetBounds(), device), device, &geometry};
     const PagePattern colors(pictures_, brush, area);
     if (!colors.Get()) return;
+    if (is_plain) return canvas_->Begin(geometry, GetPageMatrix(), paint, colors);
     canvas_->SetPath(geometry, GetPageMatrix());
     if (!opacity_brush) return canvas_->Fill(colors, nullptr, state_.blend, GetArea(area.box));
     const PagePattern alpha(pictures_, *opacity_brush, area, PagePattern::Use::Mask);
@@ -98,6 +110,9 @@ void PageTarget::DrawGeometry(const Geometry& geometry, const Brush& brush, doub
     if (!(width > 0) || !std::isfinite(width) || geometry.IsEmpty() ||
         !CanDraw(GetPageMatrix(), GetKeptBytes(geometry)))
         return;
+    const PlainPaint paint{brush.GetColor(), width, &style};
+    if (IsPlain(brush) && canvas_->Join(geometry, GetPageMatrix(), paint)) return;
+    if (!pictures_.Keep(ObjectBytes)) return;
     if (canvas_->IsFar(geometry, GetPageMatrix()) || !canvas_->SetPen(width, style)) {
         qv_rect page(0, 0, size_.width, size_.height);
         page.Transform(device.GetInverse());
@@ -114,6 +129,7 @@ void PageTarget::DrawGeometry(const Geometry& geometry, const Brush& brush, doub
     }
     const PagePattern colors(pictures_, brush, {GetClipBox(), device});
     if (!colors.Get()) return;
+    if (IsPlain(brush)) return canvas_->Begin(geometry, GetPageMatrix(), paint, colors);
     canvas_->SetPath(geometry, GetPageMatrix(), true);
     canvas_->Stroke(colors, state_.blend, GetArea(GetClipBox()));
 }
@@ -171,6 +187,7 @@ void PageTarget::FillGlyphs(const GlyphString& text, const Brush& brush)
             if (!std::isfinite(place.x) || !std::isfinite(place.y)) break;
             string_.Add(letter.glyph, place, said);
         }
+        if (!pictures_.Keep(ObjectBytes)) return;
         canvas_->ShowText(string_, color, state_.blend, GetArea(box));
     }
 }

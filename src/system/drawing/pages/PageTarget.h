@@ -69,6 +69,7 @@ private:
     std::size_t GetFirstClip() const { return layers_.empty() ? first_clip_ : layers_.back().clip_count + 1; }
     /// Those before it count when a layer ends.
     std::size_t GetFirstShownClip() const { return layers_.empty() ? first_shown_clip_ : GetFirstClip(); }
+    bool IsPlain(const Brush& brush) const;
     PixelRect GetPixels(const qv_rect& rect, const qv_matrix& device) const;
     PixelRect GetPixels(const GlyphString& text) const;
     /// In points.
