@@ -432,8 +432,15 @@ TEST(PrintControl, PlainShapesShowInTheirOrderThoughTheyAreWrittenTogether)
     const BrushPtr red = Brush::CreateSolid({1, 0, 0, 1}), blue = Brush::CreateSolid({0, 0, 1, 1});
     const Tools::CPrintedSheet sheet({96, 96}, 96, [&](IDrawingContextEx& context) {
         Drawing::Target& target = context.GetTarget();
+        // Rectangles are always objects of their own.
         const auto fill = [&](const BrushPtr& brush, qv_rect rect, const qv_matrix& matrix = {}) {
-            target.FillGeometry(*Geometry::CreateRectangle(rect)->Transformed(matrix), *brush);
+            Drawing::GeometryBuilder shape;
+            shape.MoveTo(rect.x, rect.y);
+            shape.LineTo(rect.GetMaxX(), rect.y);
+            shape.LineTo(rect.GetMaxX(), rect.GetMaxY());
+            shape.LineTo(rect.x + rect.width / 2, rect.GetMaxY());
+            shape.LineTo(rect.x - 1, rect.GetMaxY());
+            target.FillGeometry(*shape.Finish()->Transformed(matrix), *brush);
         };
         const auto draw = [&](const BrushPtr& brush, double y, double width) {
             Drawing::GeometryBuilder line;

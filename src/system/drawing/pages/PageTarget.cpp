@@ -90,7 +90,9 @@ void PageTarget::FillGeometry(const Geometry& geometry, const Brush& brush, cons
 {
     const qv_matrix device = GetDeviceMatrix();
     if (geometry.IsEmpty() || !CanDraw(GetPageMatrix(), GetKeptBytes(geometry))) return;
-    const bool is_plain = !opacity_brush && IsPlain(brush);
+    // Lines of tables are often rectangles. Viewers fit each into whole pixels, as long as it is an object of its own.
+    qv_rect rectangle;
+    const bool is_plain = !opacity_brush && IsPlain(brush) && !geometry.IsRectangle({}, rectangle);
     const PlainPaint paint{brush.GetColor()};
     if (is_plain && canvas_->Join(geometry, GetPageMatrix(), paint)) return;
     if (!pictures_.Keep(ObjectBytes)) return;
