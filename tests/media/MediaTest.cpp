@@ -11,6 +11,7 @@
 #include <poll.h>
 #include <sys/socket.h>
 
+#include <fstream>
 #include <functional>
 
 #include <unistd.h>
@@ -82,6 +83,13 @@ struct SClipCase {
 };
 
 } // namespace
+
+// The coder begins two frames before the first picture, and the file says so.
+TEST(Media, FilmsInFragmentsAreAsLongAsTheyShow)
+{
+    std::ifstream file(TEST_FOLDER "/data/films/fragments.mp4", std::ios::binary);
+    EXPECT_NEAR(OpenClip(std::string(std::istreambuf_iterator<char>(file), {}))->GetDuration(), 4000, 50);
+}
 
 TEST(Media, ClipsTellWhatTheyAreAndShowTheirFrames)
 {

@@ -23,6 +23,8 @@ static bool IsKey(std::uint32_t flags)
 
 CFilmTracks::CFilmTracks(std::string_view movie, std::uint64_t file_size) : file_size_(file_size)
 {
+    const std::string_view film = FindBox(movie, "mvhd");
+    const double film_units = std::max(double(GetWord(film, GetNumber(film, 0, 1) ? 20 : 12)), 1.0);
     for (const SBox& box : ListBoxes(movie)) {
         if (box.name != "trak" || tracks_.size() == MostTracks) continue;
         const std::string_view media = FindBox(box.content, "mdia"), times = FindBox(media, "mdhd"),
@@ -31,6 +33,7 @@ CFilmTracks::CFilmTracks(std::string_view movie, std::uint64_t file_size) : file
         // The first byte is a version, which makes the dates before these longer.
         track.number = GetWord(header, GetNumber(header, 0, 1) ? 20 : 12);
         track.units_per_second = std::max(GetWord(times, GetNumber(times, 0, 1) ? 20 : 12), 1u);
+        ReadEdits(track, FindBox(FindBox(box.content, "edts"), "elst"), film_units);
         ReadTables(track, FindBox(FindBox(media, "minf"), "stbl"));
     }
     for (const SBox& box : ListBoxes(FindBox(movie, "mvex"))) {
@@ -39,6 +42,21 @@ CFilmTracks::CFilmTracks(std::string_view movie, std::uint64_t file_size) : file
             if (track.number == GetWord(box.content, 4))
                 track.usual = {GetWord(box.content, 8), GetWord(box.content, 12), GetWord(box.content, 16),
                                GetWord(box.content, 20)};
+    }
+}
+
+/// Up to the first part that shows something.
+void CFilmTracks::ReadEdits(SFilmTrack& track, std::string_view edits, double units_per_second)
+{
+    const int size = GetNumber(edits, 0, 1) ? 8 : 4;
+    const std::uint64_t time_size = std::uint64_t(size), nothing = size == 8 ? ~0ull : 0xFFFFFFFF;
+    for (std::uint64_t row = 8; row < edits.size(); row += time_size * 2 + 4) {
+        const std::uint64_t start = GetNumber(edits, row + time_size, size);
+        if (start != nothing) {
+            track.first_shown = start;
+            return;
+        }
+        track.pause += double(GetNumber(edits, row, size)) / units_per_second;
     }
 }
 

@@ -26,6 +26,10 @@ struct SFilmTrack {
     std::vector<SFilmSample> samples;
     /// Of the first sample, and behind the last one.
     std::uint64_t start = 0, end = 0;
+    /// The film shows the track from here on, as coders begin before the first picture; and how many seconds it waits
+    /// for that.
+    std::uint64_t first_shown = 0;
+    double pause = 0;
     struct {
         std::uint32_t description = 1, duration = 0, size = 0, flags = 0;
     } usual;
@@ -41,6 +45,7 @@ public:
     std::vector<SFilmTrack>& GetList() { return tracks_; }
 
 private:
+    static void ReadEdits(SFilmTrack& track, std::string_view edits, double units_per_second);
     bool ReadTables(SFilmTrack& track, std::string_view tables);
     /// Answers where the data end.
     std::optional<std::uint64_t> AddRuns(std::string_view part, std::uint64_t fragment_place, std::uint64_t data_place);

@@ -25,7 +25,7 @@ public:
         for (const SFilmTrack& track : tracks_)
             if (!track.samples.empty())
                 first = std::min(first.value_or(GetShownTime(track).first), GetShownTime(track).first);
-        first_second_ = first.value_or(0);
+        first_second_ = std::max(first.value_or(0), 0.0);
         for (const SFilmTrack& track : tracks_) seconds_ = std::max(seconds_, GetSeconds(track));
     }
 
@@ -54,11 +54,13 @@ private:
             end = std::max(end, time + sample.delay + sample.duration);
             time += sample.duration;
         }
-        return {double(start) / track.units_per_second, double(end) / track.units_per_second};
+        const double first_shown = double(track.first_shown);
+        return {(double(start) - first_shown) / track.units_per_second,
+                (double(end) - first_shown) / track.units_per_second};
     }
     double GetSeconds(const SFilmTrack& track) const
     {
-        return track.samples.empty() ? 0 : std::max(GetShownTime(track).second - first_second_, 0.0);
+        return track.samples.empty() ? 0 : std::max(GetShownTime(track).second - first_second_, 0.0) + track.pause;
     }
 
     bool BeginTrack()
@@ -116,15 +118,13 @@ private:
     {
         const int size = GetNumber(edits, 0, 1) ? 8 : 4;
         const std::uint64_t time_size = std::uint64_t(size), row_size = time_size * 2 + 4;
-        const std::uint64_t nothing = size == 8 ? ~0ull : 0xFFFFFFFF, begin = GetBegin(*track_);
+        const std::uint64_t nothing = size == 8 ? ~0ull : 0xFFFFFFFF;
         std::string result(edits.substr(0, 8));
         for (std::uint64_t row = 8; row + row_size <= edits.size(); row += row_size) {
-            std::uint64_t length = GetNumber(edits, row, size), start = GetNumber(edits, row + time_size, size);
-            if (start != nothing) {
-                start -= std::min(start, begin);
-                const double rest = track_seconds_ - double(start) / track_->units_per_second;
-                if (length == 0) length = std::uint64_t(std::max(rest, 0.0) * units_per_second_);
-            }
+            std::uint64_t length = GetNumber(edits, row, size);
+            const std::uint64_t start = GetNumber(edits, row + time_size, size);
+            if (start != nothing && length == 0)
+                length = std::uint64_t(std::max(track_seconds_ - track_->pause, 0.0) * units_per_second_);
             PutNumber(result, length, size);
             PutNumber(result, start, size);
             result += edits.substr(row + time_size * 2, 4);
