@@ -1,5 +1,7 @@
 #include "Menu.h"
 
+#include "Signals.h"
+
 namespace Host {
 
 using namespace QV::Viewer;
@@ -13,12 +15,8 @@ CMenu::CMenu(GtkWidget* window) : menu_(gtk_menu_new()), keys_(gtk_accel_group_n
 
 void CMenu::Add(const char* label, char key, GdkModifierType modifier, std::function<void()> action)
 {
-    using Action = std::function<void()>;
     GtkWidget* item = gtk_menu_item_new_with_label(label);
-    const auto call = [](GtkWidget*, void* data) { (*static_cast<Action*>(data))(); };
-    const auto forget = [](void* data, GClosure*) { delete static_cast<Action*>(data); };
-    g_signal_connect_data(item, "activate", G_CALLBACK(static_cast<void (*)(GtkWidget*, void*)>(call)),
-                          new Action(std::move(action)), forget, GConnectFlags(0));
+    ConnectAction(item, "activate", std::move(action));
     gtk_widget_add_accelerator(item, "activate", keys_, guint(key), modifier, GTK_ACCEL_VISIBLE);
     gtk_menu_shell_append(GTK_MENU_SHELL(menu_), item);
 }

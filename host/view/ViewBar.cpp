@@ -1,0 +1,81 @@
+#include "ViewBar.h"
+
+#include "../Errors.h"
+#include "Signals.h"
+
+#include <cstdlib>
+
+namespace Host {
+
+CViewBar::CViewBar() : bar_(gtk_box_new(GTK_ORIENTATION_HORIZONTAL, 4))
+{
+    const auto add = [&](GtkWidget* widget) {
+        gtk_box_pack_start(GTK_BOX(bar_), widget, false, false, 0);
+        return widget;
+    };
+    back_ = add(gtk_button_new_from_icon_name("go-previous", GTK_ICON_SIZE_BUTTON));
+    forward_ = add(gtk_button_new_from_icon_name("go-next", GTK_ICON_SIZE_BUTTON));
+    page_ = add(gtk_entry_new());
+    gtk_entry_set_width_chars(GTK_ENTRY(page_), 5);
+    page_count_ = add(gtk_label_new(nullptr));
+    find_ = add(gtk_search_entry_new());
+    tools_ = add(gtk_menu_button_new());
+    message_ = add(gtk_label_new(nullptr));
+    gtk_label_set_ellipsize(GTK_LABEL(message_), PANGO_ELLIPSIZE_MIDDLE);
+    gtk_box_set_child_packing(GTK_BOX(bar_), message_, true, true, 0, GTK_PACK_START);
+    gtk_label_set_xalign(GTK_LABEL(message_), 0);
+}
+
+void CViewBar::Answer(GtkWidget* widget, const char* signal, std::function<void()> action)
+{
+    ConnectAction(widget, signal, [this, action = std::move(action)] { Try(action); });
+}
+
+void CViewBar::Connect(SActions actions)
+{
+    actions_ = std::move(actions);
+    const auto find = [this](bool back) { actions_.find(gtk_entry_get_text(GTK_ENTRY(find_)), back); };
+    Answer(back_, "clicked", actions_.go_back);
+    Answer(forward_, "clicked", actions_.go_forward);
+    Answer(page_, "activate", [this] { actions_.go_to(std::atoi(gtk_entry_get_text(GTK_ENTRY(page_))) - 1); });
+    Answer(find_, "activate", [find] { find(false); });
+    Answer(find_, "next-match", [find] { find(false); });
+    Answer(find_, "previous-match", [find] { find(true); });
+}
+
+void CViewBar::SetPageCount(unsigned count)
+{
+    gtk_label_set_text(GTK_LABEL(page_count_), ("/ " + std::to_string(count)).c_str());
+}
+
+void CViewBar::SetPlace(int page, bool can_go_back, bool can_go_forward)
+{
+    // Scrolling comes through here, and the bar takes longer to draw than the pages.
+    const std::string number = std::to_string(page + 1);
+    if (number != gtk_entry_get_text(GTK_ENTRY(page_))) gtk_entry_set_text(GTK_ENTRY(page_), number.c_str());
+    gtk_widget_set_sensitive(back_, can_go_back);
+    gtk_widget_set_sensitive(forward_, can_go_forward);
+}
+
+void CViewBar::Say(const std::string& message)
+{
+    if (message_)
+        gtk_label_set_text(GTK_LABEL(message_), message.c_str());
+    else if (!message.empty())
+        g_printerr("velantro: %s\n", message.c_str());
+}
+
+std::string CViewBar::DescribeProblem()
+{
+    try {
+        throw;
+    } catch (const CFileError& error) {
+        return error.file + ": " + error.problem;
+    } catch (const QV::CException& error) {
+        return Describe(error.GetCode());
+    } catch (const std::exception& error) {
+        return error.what();
+    }
+}
+
+} // namespace Host

@@ -1,0 +1,39 @@
+// What edits ask of a host: steps that can be undone, and pages that are shown anew.
+#pragma once
+
+#include "IdleTask.h"
+#include "ViewBar.h"
+#include "platform/documents/Undo.h"
+#include "viewer/Viewer.h"
+
+namespace Host {
+
+class CViewEdits {
+public:
+    /// Errors show in the bar. Both live as long.
+    CViewEdits(QV::Viewer::IViewer& viewer, CViewBar& bar);
+
+    /// What one gesture or key changes is undone together. The step lasts until the program has nothing else to do. The
+    /// tool for the page's content records by itself.
+    void BeginStep();
+    void EndStep() { step_ = nullptr; }
+    bool HasStep() const { return step_ != nullptr; }
+    void Undo(bool again);
+
+    /// Many edits may come in a row, and in the middle of one the document can't be read. `has_other_pages`: they have
+    /// to be placed anew.
+    void ShowLater(bool has_other_pages);
+    /// For a window that is being closed.
+    void Stop();
+
+private:
+    bool HasOtherPages() const;
+    void Show();
+
+    QV::Viewer::IViewer& viewer_;
+    QV::ISmartPtr<QV::Viewer::IUndoTransaction> step_;
+    CIdleTask ending_, showing_;
+    bool has_other_pages_ = false;
+};
+
+} // namespace Host
