@@ -448,6 +448,7 @@ TEST(PrintControl, PlainShapesShowInTheirOrderThoughTheyAreWrittenTogether)
             line.LineTo(96, y);
             target.DrawGeometry(*line.Finish(), *brush, width, {});
         };
+        for (int index = 0; index < 10000; ++index) fill(blue, {90, 20, 1, 1});
         // Turned the other way round, it would be a hole in the first one.
         fill(red, {0, 0, 20, 20});
         fill(red, {-15, 5, 10, 10}, {-1, 0, 0, 1, 0, 0});

@@ -239,10 +239,12 @@ bool PageCanvas::TakeCells(const qv_rect& bounds)
 bool PageCanvas::Join(const Geometry& geometry, const qv_matrix& matrix, const PlainPaint& paint)
 {
     // Viewers have to hold a path as a whole.
-    constexpr std::size_t most_points = 4096;
+    constexpr std::size_t most_points = 4096, few_objects = 10'000;
     Joined& joined = *joined_;
     const std::size_t points = geometry.GetPath().points.size();
-    if (joined.canvas != this || !(joined.color == paint.color) || joined.points + points > most_points) return false;
+    if (joined.canvas != this || joined.objects < few_objects || !(joined.color == paint.color) ||
+        joined.points + points > most_points)
+        return false;
     if (bool(joined.style) != bool(paint.style) || IsFar(geometry, matrix)) return false;
     if (paint.style) {
         const qv_matrix& own = joined.matrix;
@@ -263,8 +265,13 @@ void PageCanvas::Begin(const Geometry& geometry, const qv_matrix& matrix, const 
     SetPath(geometry, matrix, paint.style);
     cairo_.set_operator(context_, CAIRO_OPERATOR_OVER);
     cairo_.set_source(context_, colors.Get());
-    *joined_ = {this, paint.color, paint.width, {}, geometry.GetFillRule(), matrix, geometry.GetPath().points.size(),
-                {}};
+    *joined_ = {.canvas = this,
+                .color = paint.color,
+                .width = paint.width,
+                .rule = geometry.GetFillRule(),
+                .matrix = matrix,
+                .points = geometry.GetPath().points.size(),
+                .objects = joined_->objects + 1};
     if (paint.style) joined_->style = *paint.style;
     // Nothing joins one that leaves no cells.
     if (!paint.style && (IsFar(geometry, matrix) || !TakeCells(geometry.GetBounds(matrix)))) joined_->cells.set();

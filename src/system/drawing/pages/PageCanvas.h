@@ -62,7 +62,8 @@ public:
     void Stroke(const PagePattern& colors, BlendMode mode, const qv_rect& area);
 
     // Of each object cairo keeps a kilobyte until the page is written, and plans have a million lines. So plain ones of
-    // one colour and pen become one object where that looks the same.
+    // one colour and pen become one object, once there are very many: where fine lines lie over each other, viewers
+    // show them a little lighter then.
 
     /// False when the shape has to begin an object.
     bool Join(const Geometry& geometry, const qv_matrix& matrix, const PlainPaint& paint);
@@ -100,12 +101,14 @@ private:
         PageCanvas* canvas = nullptr;
         Color color;
         double width = 0;
-        std::optional<StrokeStyle> style;
+        std::optional<StrokeStyle> style = {};
         FillRule rule = FillRule::NonZero;
         qv_matrix matrix;
         std::size_t points = 0;
+        /// All that the page has had by itself.
+        std::size_t objects = 0;
         /// Where areas lie, on a grid over the page: they must not overlap.
-        std::bitset<64 * 64> cells;
+        std::bitset<64 * 64> cells = {};
     };
 
     void PaintJoined();
