@@ -16,6 +16,7 @@
 
 #include "pdf/navigation/actions/Actions.h"
 
+#include "pdf/ArchiveMessages.h"
 #include "pdf/PDFFiles.h"
 #include "pdf/UndoStacks.h"
 
@@ -142,15 +143,7 @@ TEST(Annotations, StandUprightOnTurnedPages)
     EXPECT_TRUE(place.IsEqual({10, 40, 15, 20}, 0.001));
 }
 
-namespace {
-
-class CArchiveContext final : public IPDFAContext {
-public:
-    std::uint32_t GetLevel() const override { return 0x2B; }
-    void ReportError(std::uint32_t) override {}
-};
-
-} // namespace
+namespace {} // namespace
 
 TEST(Annotations, OfTurnedPagesShowInArchivesAsBefore)
 {
@@ -167,7 +160,7 @@ TEST(Annotations, OfTurnedPagesShowInArchivesAsBefore)
                                          info.GetAppearanceMatrix(*form, rect, rotation));
             };
             const qv_quad before = get_corners();
-            CArchiveContext context;
+            Tools::CArchiveMessages context;
             page->ConvertToPDFA(context);
             const qv_quad after = get_corners();
             EXPECT_LT((after.p0 - before.p0).GetLength(), 0.01) << rotation << look;
@@ -185,7 +178,7 @@ TEST(Annotations, KeepOneAppearanceInArchives)
                   "<</Subtype/Stamp/Rect[0 0 9 9]/F 2/AP<</N 4 0 R>>>><</Subtype/Popup/Rect[0 0 9 "
                   "9]>><</Subtype/Link/Rect[0 0 9 9]>><</Subtype/Line/L[100 100 200 100]>>");
     const ISmartPtr<IPageEx> page = document->GetPages()->GetPage(0);
-    CArchiveContext context;
+    Tools::CArchiveMessages context;
     page->ConvertToPDFA(context);
     const IArray& annotations = *page->GetDictionary().GetArray("Annots");
     ASSERT_EQ(annotations.GetCount(), 8u);

@@ -1,5 +1,6 @@
 #include "pdf/core/Layers.h"
 
+#include "pdf/ArchiveMessages.h"
 #include "pdf/PDFFiles.h"
 #include "pdf/UndoStacks.h"
 #include "pdf/content/PagesEx.h"
@@ -394,13 +395,6 @@ struct SSquares {
     ISmartPtr<CDoc> document;
 };
 
-class CMessages final : public IPDFAContext {
-public:
-    std::uint32_t GetLevel() const override { return 0x1B; }
-    void ReportError(std::uint32_t message) override { messages.push_back(message); }
-    std::vector<std::uint32_t> messages;
-};
-
 } // namespace
 
 TEST(Layers, OthersShowWhatWeShow)
@@ -420,7 +414,7 @@ TEST(Layers, NothingHiddenAppearsWithoutThem)
     SSquares file("/OFF[6 0 R 7 0 R]");
     const ISmartPtr<ILayersEx> layers = file.document->GetLayers();
     layers->GetLayer(2)->SetVisible(true);
-    CMessages context;
+    Tools::CArchiveMessages context(0x1B);
     layers->RemoveAllForPDFA(context);
     layers->RemoveAllForPDFA(context);
     EXPECT_EQ(context.messages, std::vector<std::uint32_t>{PDFAMessage::Warning | 7});
@@ -428,7 +422,7 @@ TEST(Layers, NothingHiddenAppearsWithoutThem)
     EXPECT_EQ(file.document->GetDOMService().GetCatalog()->Get("OCProperties"), nullptr);
 
     SSquares damaged("/OFF[7 0 R]", "(");
-    CMessages errors;
+    Tools::CArchiveMessages errors(0x1B);
     damaged.document->GetLayers()->RemoveAllForPDFA(errors);
     EXPECT_EQ(errors.messages, std::vector<std::uint32_t>{PDFAMessage::Error | 7});
     EXPECT_EQ(damaged.document->GetLayers()->GetLayerCount(), 3u);
@@ -456,7 +450,7 @@ TEST(Layers, NothingHiddenAppearsInWhatIsDrawnWith)
                  names + ">>",
              Tools::MakeStreamObject("", "1 0 d0 /OC /L BDC 0 0 1 1 re f EMC"),
              Tools::MakeStreamObject("/Subtype/Form/BBox[0 0 10 10]" + names, hidden + (is_damaged ? "(" : ""))}));
-        CMessages context;
+        Tools::CArchiveMessages context(0x1B);
         document->GetLayers()->RemoveAllForPDFA(context);
         const std::uint32_t kind = is_damaged ? PDFAMessage::Error : PDFAMessage::Warning;
         EXPECT_EQ(context.messages, std::vector<std::uint32_t>{kind | 7});

@@ -1,6 +1,8 @@
 #include "pdf/content/images/XOImage.h"
+
 #include "ImageFile.h"
 #include "codecs/images/ColorProfile.h"
+#include "pdf/ArchiveMessages.h"
 #include "pdf/core/document/PDFAContext.h"
 
 using namespace QV;
@@ -213,12 +215,7 @@ TEST(XOImage, ReadsWhatTheDictionarySays)
 
 TEST(XOImage, BecomesFitForArchives)
 {
-    class CMessages final : public IPDFAContext {
-    public:
-        std::uint32_t GetLevel() const override { return 0x1B; }
-        void ReportError(std::uint32_t message) override { messages.push_back(message); }
-        std::vector<std::uint32_t> messages;
-    } context;
+    Tools::CArchiveMessages context(0x1B);
     CImageFile file(SmallImage, "ab");
     const auto image = CXOImage::FromObject(&file.GetImage());
     image->SetBitmap(*MakePicture(PixelRGBA32), ImageFilter::JPX, 100);

@@ -8,6 +8,7 @@
 #include "pdf/core/objects/ValueConversions.h"
 #include "platform/graphics/BitmapData.h"
 
+#include "pdf/ArchiveMessages.h"
 #include "pdf/PDFFiles.h"
 
 using namespace QV;
@@ -146,13 +147,7 @@ TEST_F(XOForm, AssociatedFiles)
 
 TEST_F(XOForm, PDFAForbidsTransparencyInItsFirstPartOnly)
 {
-    class CContext final : public IPDFAContext {
-    public:
-        std::uint32_t GetLevel() const override { return level; }
-        void ReportError(std::uint32_t message) override { messages.push_back(message); }
-        std::uint32_t level = 0x2B;
-        std::vector<std::uint32_t> messages;
-    } context;
+    Tools::CArchiveMessages context;
     const ISmartPtr<IXOFormEx> form = MakeForm();
     CObjectStorage& storage = dom_.GetObjectStorage();
     IDictionary* group = storage.MakeDictionary();
@@ -160,7 +155,7 @@ TEST_F(XOForm, PDFAForbidsTransparencyInItsFirstPartOnly)
     form->GetStream().Set("Group", group);
     form->GetStream().Set("PS", storage.MakeNull());
     form->ConvertToPDFA(context);
-    context.level = 0x1B;
+    context.SetLevel(0x1B);
     form->ConvertToPDFA(context);
     EXPECT_EQ(context.messages, (std::vector<std::uint32_t>{0x201F, 0x2022}));
 }

@@ -1,5 +1,6 @@
 #include "pdf/navigation/actions/Actions.h"
 
+#include "pdf/ArchiveMessages.h"
 #include "pdf/PDFFiles.h"
 #include "pdf/UndoStacks.h"
 #include "pdf/content/PagesEx.h"
@@ -58,17 +59,6 @@ std::string Script(const std::string& name, const std::string& next = "")
 {
     return "<</S/JavaScript/JS(" + name + ")" + (next.empty() ? "" : "/Next" + next) + ">>";
 }
-
-class CMessages final : public IPDFAContext {
-public:
-    explicit CMessages(std::uint32_t level) : level_(level) {}
-    std::uint32_t GetLevel() const override { return level_; }
-    void ReportError(std::uint32_t message) override { numbers.push_back(message & 0xFFF); }
-    std::vector<std::uint32_t> numbers;
-
-private:
-    std::uint32_t level_;
-};
 
 } // namespace
 
@@ -245,7 +235,7 @@ TEST(Actions, PDFAKeepsLinksAndDropsScripts)
                                                                         {0x2B, {"URI", "GoToR", "GoToE", "Named"}}};
     for (const auto& [level, types] : cases) {
         SActions file("<</A " + links + ">>");
-        CMessages messages(level);
+        Tools::CArchiveMessages messages(level);
         RemoveDisallowedActions(file.GetOwner(), "A", messages);
         const ISmartPtr<IPDFActions> actions = CreateActionList(file.GetOwner(), ActionTrigger::MouseUp);
         std::vector<std::string> found;
@@ -253,11 +243,11 @@ TEST(Actions, PDFAKeepsLinksAndDropsScripts)
             found.emplace_back(
                 QueryInterface<IDocObject>(actions->GetAction(index).Get())->GetObject().GetNameValue("S"));
         EXPECT_EQ(found, types);
-        EXPECT_EQ(messages.numbers.size(), level == 0x1B ? 4u : 3u);
+        EXPECT_EQ(messages.messages.size(), level == 0x1B ? 4u : 3u);
     }
     // Two that follow each other for ever.
     SActions circle("<</A 4 0 R>>", {Script("a", " 5 0 R"), Script("b", " 4 0 R")});
-    CMessages messages(0x2B);
+    Tools::CArchiveMessages messages(0x2B);
     RemoveDisallowedActions(circle.GetOwner(), "A", messages);
     EXPECT_FALSE(circle.GetOwner().Get("A"));
 }

@@ -1,6 +1,7 @@
 #include "pdf/navigation/files/EmbeddedFiles.h"
 
 #include "base/Unicode.h"
+#include "pdf/ArchiveMessages.h"
 #include "pdf/PDFFiles.h"
 #include "pdf/UndoStacks.h"
 #include "pdf/core/Doc.h"
@@ -236,16 +237,6 @@ TEST(EmbeddedFiles, EncipheredOnesNeedTheirPassword)
 
 TEST(EmbeddedFiles, PDFATakesWhatItsPartAllows)
 {
-    class CMessages final : public IPDFAContext {
-    public:
-        explicit CMessages(std::uint32_t level) : level_(level) {}
-        std::uint32_t GetLevel() const override { return level_; }
-        void ReportError(std::uint32_t message) override { numbers.push_back(message & 0xFFF); }
-        std::vector<std::uint32_t> numbers;
-
-    private:
-        std::uint32_t level_;
-    };
     using Numbers = std::vector<std::uint32_t>;
     const std::tuple<std::uint32_t, std::uint32_t, Numbers> cases[] = {
         {0x1B, 0, {0x0C}}, {0x2B, 1, {0x41, 0x34, 0x30}}, {0x3B, 2, {0x41, 0x34, 0x41, 0x34}}};
@@ -266,10 +257,10 @@ TEST(EmbeddedFiles, PDFATakesWhatItsPartAllows)
         }
         Attach(*files, u"data.xml", "x");
         if (level == 0x2B) Attach(*files, u"plain.pdf", Tools::MakePageFile());
-        CMessages messages(level);
+        Tools::CArchiveMessages messages(level);
         files->RepairForPDFA(messages);
         EXPECT_EQ(files->GetCount(), left);
-        EXPECT_EQ(messages.numbers, numbers);
+        EXPECT_EQ(messages.GetNumbers(), numbers);
         const IArray* associated = document->GetCollections().GetCatalog().GetArray("AF");
         EXPECT_EQ(associated ? associated->GetCount() : 0, left);
     }
