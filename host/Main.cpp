@@ -2,7 +2,10 @@
 #include "Commands.h"
 #include "Errors.h"
 
+#include "base/LargePages.h"
+
 #include <cstdio>
+#include <cstdlib>
 #include <cstring>
 
 namespace {
@@ -53,10 +56,29 @@ int ShowUsage()
     return 2;
 }
 
+/// A short run spends much of its time on being given memory, page by page. One large page holds all that a usual page
+/// of a document needs.
+void TakeMemoryAtOnce()
+{
+    constexpr std::size_t room = 2 * QV::LargePage;
+    // The first block of this size is mapped by itself. Once it is free, the allocator keeps such blocks in its heap.
+    static void* volatile block;
+    block = std::malloc(room);
+    std::free(block);
+    block = std::malloc(room);
+    if (!block) return;
+    QV::AskForLargePages(block, room);
+    const std::size_t before = QV::LargePage - std::uintptr_t(block) % QV::LargePage;
+    std::free(block);
+    // What lies before the large page is passed over: never touched, it costs nothing.
+    block = std::malloc(before);
+}
+
 } // namespace
 
 int main(int count, char** values)
 {
+    TakeMemoryAtOnce();
     const char* name = count > 1 ? values[1] : "";
     for (const Command& command : commands) {
         if (std::strcmp(command.name, name) != 0) continue;
