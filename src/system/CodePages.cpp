@@ -43,6 +43,15 @@ UConverter* GetConverter(std::uint32_t code_page)
     return entry->second.get();
 }
 
+/// Printable ASCII reads the same in the code pages of Windows. Names of Asian fonts are mostly that, and opening the
+/// converters takes longer than to draw the page.
+bool IsPlain(std::string_view bytes, std::uint32_t code_page)
+{
+    const bool is_windows = code_page == 932 || code_page == 936 || code_page == 949 || code_page == 950 ||
+                            (code_page >= 1250 && code_page <= 1258);
+    return is_windows && std::all_of(bytes.begin(), bytes.end(), [](char byte) { return byte >= ' ' && byte <= '~'; });
+}
+
 std::u16string ReadUtf16(std::string_view bytes, bool high_byte_first)
 {
     std::u16string text(bytes.size() / 2, u'\0');
@@ -89,6 +98,7 @@ std::u16string MultiByteToWide(std::string_view bytes, std::uint32_t code_page)
         for (const unsigned char byte : bytes) text += FromWindows1252(byte);
         return text;
     }
+    if (IsPlain(bytes, code_page)) return {bytes.begin(), bytes.end()};
     UConverter* converter = GetConverter(code_page);
     if (!converter) return text;
     ucnv_resetToUnicode(converter);

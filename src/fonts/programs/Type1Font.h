@@ -4,6 +4,7 @@
 #include "fonts/programs/CharstringParser.h"
 #include "fonts/programs/TTFTables.h"
 
+#include <deque>
 #include <unordered_map>
 
 namespace QV {
@@ -53,7 +54,7 @@ public:
 private:
     /// Deciphered when it is run for the first time: documents use few glyphs of a font.
     struct Charstring {
-        std::uint8_t* bytes = nullptr;
+        const std::uint8_t* bytes = nullptr;
         std::uint32_t size = 0;
         bool is_enciphered = false;
     };
@@ -63,7 +64,7 @@ private:
 
     bool ReadClearText(std::string_view text);
     void ReadEncoding(class CPostScriptReader& reader);
-    std::string_view Decipher(std::size_t begin);
+    std::string_view Decipher(std::string_view font, std::size_t begin);
     /// Answers where they end.
     std::size_t ReadSubrs(std::string_view text);
     void ReadCharstrings(std::string_view text, std::size_t begin);
@@ -78,8 +79,10 @@ private:
     qv_matrix FitGlyph(const CFontData& charstring, double width, MasterWeights& masters) const;
 
     Type1Options options_;
-    /// A copy, in which the private part is deciphered.
+    /// A copy, in which the private part is deciphered. Empty when the source has it so.
     std::vector<std::uint8_t> bytes_;
+    /// Charstrings that were deciphered.
+    mutable std::deque<std::vector<std::uint8_t>> opened_;
     /// Bytes in front of each charstring that mean nothing; below 0 charstrings are not enciphered.
     int random_bytes_ = 4;
     bool is_hexadecimal_ = false;
@@ -91,7 +94,7 @@ private:
     MasterWeights own_weights_;
     mutable std::vector<Charstring> subrs_;
     mutable std::vector<Charstring> charstrings_;
-    /// Names are those in `bytes_`.
+    /// Names are those in `bytes_` or the source.
     std::unordered_map<std::string_view, std::uint16_t> glyph_map_;
 };
 

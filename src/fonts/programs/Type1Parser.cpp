@@ -29,9 +29,8 @@ CType1Font::CType1Font(const StreamPtr& source, const Type1Options& options) : C
     const std::string_view font = GetFontData().GetBytes();
     const std::size_t end = CPostScriptReader::FindCipher(font);
     if (end == font.npos || !ReadClearText(font.substr(0, end))) return;
-    const std::uint8_t* const bytes = GetFontData().GetData();
-    bytes_.assign(bytes, bytes + std::min(font.size(), font.find("cleartomark", end)));
-    const std::string_view text = Decipher(end);
+    const std::string_view whole = font.substr(0, font.find("cleartomark", end));
+    const std::string_view text = Decipher(whole, end);
     if (text.empty()) return;
     ReadCharstrings(text, ReadSubrs(text));
 }
@@ -79,13 +78,11 @@ void CType1Font::ReadEncoding(CPostScriptReader& reader)
 
 // Answers the private part, or nothing. Where it begins is uncertain: behind a line end or two, or behind the mark of a
 // segment.
-std::string_view CType1Font::Decipher(std::size_t begin)
+std::string_view CType1Font::Decipher(std::string_view font, std::size_t begin)
 {
     constexpr std::size_t random_bytes = 4;
-    if (options_.is_open) {
-        begin = std::min(begin + 1 + random_bytes, bytes_.size());
-        return {reinterpret_cast<const char*>(bytes_.data() + begin), bytes_.size() - begin};
-    }
+    if (options_.is_open) return font.substr(std::min(begin + 1 + random_bytes, font.size()));
+    bytes_.assign(font.begin(), font.end());
     const auto is_start = [this](std::size_t start) {
         // Comments may stand in front.
         std::uint8_t sample[4096];
@@ -117,16 +114,17 @@ CType1Font::Charstring CType1Font::ReadBinary(CPostScriptReader& reader)
     const std::size_t begin = std::min(reader.GetPosition() + 1, reader.GetText().size());
     const std::size_t size = std::min(length, reader.GetText().size() - begin);
     reader.SetPosition(begin + size);
-
-    std::uint8_t* bytes =
-        bytes_.data() + (reinterpret_cast<const std::uint8_t*>(reader.GetText().data()) - bytes_.data());
-    return {bytes + begin, std::uint32_t(size), random_bytes_ >= 0};
+    return {reinterpret_cast<const std::uint8_t*>(reader.GetText().data()) + begin, std::uint32_t(size),
+            random_bytes_ >= 0};
 }
 
 CFontData CType1Font::Open(Charstring& charstring) const
 {
-    if (std::exchange(charstring.is_enciphered, false))
-        DecipherType1(charstring.bytes, charstring.size, Type1Key::Charstring);
+    if (std::exchange(charstring.is_enciphered, false)) {
+        opened_.emplace_back(charstring.bytes, charstring.bytes + charstring.size);
+        charstring.bytes = opened_.back().data();
+        DecipherType1(opened_.back().data(), charstring.size, Type1Key::Charstring);
+    }
     return CFontData(charstring.bytes, charstring.size).GetPart(std::size_t(std::max(random_bytes_, 0)));
 }
 

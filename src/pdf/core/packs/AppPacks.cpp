@@ -12,7 +12,7 @@ namespace {
 
 /// What was opened, and what was not found. Hold the global lock.
 struct SOpenPacks {
-    std::map<std::u16string, ISmartPtr<IStorage>, std::less<>> packs;
+    std::map<std::u16string, ISmartPtr<PDF::CStorage>, std::less<>> packs;
     std::map<std::u16string, StreamPtr, std::less<>> main_entries;
 };
 
@@ -22,7 +22,7 @@ SOpenPacks& GetOpenPacks()
     return packs;
 }
 
-ISmartPtr<IStorage> OpenPack(std::u16string_view name)
+ISmartPtr<PDF::CStorage> OpenPack(std::u16string_view name)
 {
     std::u16string path = CApp::Instance().GetSettings().GetPathSetting();
     if (!path.empty() && path.back() != u'/' && path.back() != u'\\') path += u'/';
@@ -36,15 +36,20 @@ ISmartPtr<IStorage> OpenPack(std::u16string_view name)
     }
 }
 
-} // namespace
-
-IStorage* CApp::LoadStorage(std::u16string_view pack)
+PDF::CStorage* FindPack(std::u16string_view pack)
 {
     const OS::CLockScope lock(OS::GetGlobalLock());
     auto& packs = GetOpenPacks().packs;
     auto known = packs.find(pack);
     if (known == packs.end()) known = packs.emplace(pack, OpenPack(pack)).first;
     return known->second.Get();
+}
+
+} // namespace
+
+IStorage* CApp::LoadStorage(std::u16string_view pack)
+{
+    return FindPack(pack);
 }
 
 bool CApp::IsStorageMissing(std::u16string_view pack)
@@ -74,7 +79,8 @@ StreamPtr CApp::OpenMainStorageStream(std::u16string_view entry)
     auto& entries = GetOpenPacks().main_entries;
     if (const auto known = entries.find(entry); known != entries.end()) return CreateStreamView(*known->second);
     try {
-        const StreamPtr stream = OpenStorageStream(ResourcePack::Main, entry);
+        PDF::CStorage* pack = FindPack(ResourcePack::Main);
+        const StreamPtr stream = pack ? pack->OpenEntry(entry, false) : nullptr;
         if (!stream) return nullptr;
         return CreateStreamView(*entries.emplace(entry, ShareStream(stream)).first->second);
     } catch (const CException&) {

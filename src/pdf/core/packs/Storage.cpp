@@ -69,11 +69,11 @@ void CStorage::Store(const Place& place, IDictionary& item)
     place.folder->Set(place.name, objects.MakeReference(&item));
 }
 
-StreamPtr CStorage::OpenEntry(std::u16string_view path)
+StreamPtr CStorage::OpenEntry(std::u16string_view path, bool is_own)
 {
     const Place place = Find(path, false);
     IStreamObject* entry = place.folder->GetStream(place.name);
-    return entry ? entry->GetDecodedData(true) : nullptr;
+    return entry ? entry->GetDecodedData(is_own) : nullptr;
 }
 
 void CStorage::WriteEntry(std::u16string_view path, const StreamPtr& data, Compression compression)

@@ -16,7 +16,9 @@ public:
     static ISmartPtr<CStorage> Open(const StreamPtr& stream, std::u16string_view password = {});
     explicit CStorage(std::u16string_view password = {});
 
-    StreamPtr OpenEntry(std::u16string_view path) override;
+    StreamPtr OpenEntry(std::u16string_view path) override { return OpenEntry(path, true); }
+    /// Without `is_own` what isn't compressed comes as it lies in the file: only for reading, and by one reader alone.
+    StreamPtr OpenEntry(std::u16string_view path, bool is_own);
     void WriteEntry(std::u16string_view path, const StreamPtr& data) override
     {
         WriteEntry(path, data, Compression::Flate);

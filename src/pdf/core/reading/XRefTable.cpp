@@ -7,8 +7,8 @@
 
 namespace QV::PDF {
 
-/// How far before the end of the file "startxref" is looked for.
-constexpr std::uint64_t StartXrefWindow = 131072;
+/// How far before the end of the file "startxref" is looked for: nearly always it stands in the last lines.
+constexpr std::uint64_t StartXrefWindows[] = {1024, 131072};
 
 static bool HasObject(std::string_view text)
 {
@@ -25,15 +25,19 @@ std::uint64_t CXRefTable::FindStartXref(CStreamReader& reader)
 {
     constexpr std::string_view keyword = "startxref";
     const std::uint64_t size = reader.GetStreamSize();
-    const std::uint64_t window = std::min(size, StartXrefWindow);
-    std::string tail(window, '\0');
-    reader.GetStream()->Seek(size - window);
-    tail.resize(window ? reader.GetStream()->Read(tail.data(), std::uint32_t(window)) : 0);
-    const std::size_t found = tail.rfind(keyword);
-    if (found == std::string::npos) return 0;
+    std::string tail;
+    std::uint64_t start = 0;
+    std::size_t found = tail.npos;
+    for (const std::uint64_t window : StartXrefWindows) {
+        start = size - std::min(size, window);
+        tail = ReadStreamPart(*reader.GetStream(), start, window);
+        found = tail.rfind(keyword);
+        if (found != tail.npos) break;
+    }
+    if (found == tail.npos) return 0;
     // Objects behind it belong to an update whose end is cut off: the last changes would silently be missing.
     if (HasObject(std::string_view(tail).substr(found))) return 0;
-    reader.SetPosition(size - window + found + keyword.size());
+    reader.SetPosition(start + found + keyword.size());
     std::uint64_t offset;
     reader.ReadUnsigned64(offset);
     return offset;
