@@ -3,7 +3,7 @@
 add_library(velantro SHARED $<TARGET_OBJECTS:velantro_objects>)
 include(cmake/DelayLoad.cmake)
 delay_load(velantro
-  crypto icui18n icuuc glib-2.0 z expat lcms2 jpeg openjp2 png tiff gif jxrglue jpegxr gumbo
+  crypto icui18n icuuc glib-2.0 expat lcms2 jpeg openjp2 png tiff gif jxrglue jpegxr gumbo
   freetype harfbuzz fontconfig cairo pixman-1)
 target_link_libraries(velantro PRIVATE ${system_libraries})
 target_link_options(velantro PRIVATE

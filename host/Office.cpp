@@ -4,7 +4,7 @@
 #include "ooxml/package/Package.h"
 #include "platform/Application.h"
 
-#include <iostream>
+#include <cstdio>
 
 namespace Host {
 
@@ -27,7 +27,7 @@ PDFDocumentPtr OpenOfficeDocument(const CArguments& arguments, const std::string
             workbook->GetWorksheet(sheet).GetImportOptions().SetHeadings(false);
         }
     if (package->GetPackageType() == OOXML::PackageType::Presentation)
-        std::cerr << "Slides become blank pages: what is on them can't be drawn.\n";
+        std::fputs("Slides become blank pages: what is on them can't be drawn.\n", stderr);
     const ISmartPtr<ISimpleDocument> document = package->CreateDocument(nullptr);
     if (!document) throw CFileError{file, "this kind of office document can't be shown"};
     return ConvertToPDF(*document);

@@ -20,7 +20,7 @@ namespace {
 /// Large pictures shrink, and links find what has an "id".
 constexpr std::uint32_t import_flags = XHTML::ImportFlag::ShrinkPictures | XHTML::ImportFlag::IdTargets;
 
-const std::string unreadable_book = "this book is damaged or protected";
+constexpr const char* unreadable_book = "this book is damaged or protected";
 
 /// 20 mm on each side.
 XHTML::SPageSetup GetPaper()

@@ -153,7 +153,7 @@ constexpr auto SortedKeywords = [] {
         {"text-top", Group::VerticalAlign, 10},
         {"text-bottom", Group::VerticalAlign, 11},
     });
-    std::ranges::sort(keywords, {}, &SKeyword::text);
+    std::ranges::sort(keywords, std::less<std::string_view>(), &SKeyword::text);
     return keywords;
 }();
 
@@ -166,7 +166,7 @@ const SKeyword* FindKeyword(std::string_view text)
     char small[24];
     std::ranges::transform(text, small, [](char character) { return Ascii::ToLower(character); });
     const std::string_view wanted(small, text.size());
-    const auto found = std::ranges::lower_bound(SortedKeywords, wanted, {}, &SKeyword::text);
+    const auto found = std::ranges::lower_bound(SortedKeywords, wanted, std::less<std::string_view>(), &SKeyword::text);
     return found != SortedKeywords.end() && found->text == wanted ? &*found : nullptr;
 }
 

@@ -2,6 +2,8 @@
 // whoever reads values compares them.
 #pragma once
 
+#include "base/TableText.h"
+
 #include <cstdint>
 #include <string_view>
 
@@ -39,7 +41,7 @@ enum : std::uint32_t { Centimetres = 10, Millimetres, Inches, Pixels, Points, Pi
 } // namespace General
 
 struct SKeyword {
-    std::string_view text;
+    TableText<char, 20> text;
     Group group;
     /// For colours 0xRRGGBB.
     std::uint32_t id;

@@ -10,6 +10,7 @@
 #include "platform/App.h"
 #include "platform/Log.h"
 #include "platform/documents/TextSearch.h"
+#include "platform/graphics/FixedColor.h"
 #include "platform/text/TextHelpers.h"
 #include "platform/xml/XmlDocument.h"
 
@@ -17,9 +18,9 @@ namespace QV::XHTML {
 
 namespace {
 
-const CColorValue NoBackground(ColorKind::RGBA, {1.f, 1.f, 1.f, 0.f});
+constexpr FixedColor NoBackground{ColorKind::RGBA, {1.f, 1.f, 1.f, 0.f}};
 /// The background that a page asks for counts for nothing there.
-const CColorValue ClearBackground(ColorKind::RGBA, {0.f, 0.f, 0.f, 0.f});
+constexpr FixedColor ClearBackground{ColorKind::RGBA, {0.f, 0.f, 0.f, 0.f}};
 
 /// By its first bytes: pictures have some that no text has.
 SourceKind DetectKind(IStream& stream)

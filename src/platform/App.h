@@ -6,6 +6,7 @@
 #include "platform/Application.h"
 
 #include <memory>
+#include <optional>
 
 namespace QV {
 
@@ -47,7 +48,7 @@ public:
     void SetOptionValue2(std::uint32_t value) override { drawing_defaults_[1] = value; }
     std::uint32_t GetOptionRef() const override { return drawing_defaults_[2]; }
     void SetOptionRef(std::uint32_t value) override { drawing_defaults_[2] = value; }
-    std::int32_t GetTimeZoneOffset() const override { return time_zone_offset_; }
+    std::int32_t GetTimeZoneOffset() const override;
     void SetTimeZoneOffset(std::int32_t minutes) override { time_zone_offset_ = minutes; }
     bool FindFontInfo(std::u16string_view name, SFontChoice& face) override;
     std::u16string FindFontByFamily(const SFontChoice& face) override;
@@ -76,7 +77,8 @@ private:
     }
 
     LanguageCode language_ = 'e' << 8 | 'n';
-    std::int32_t time_zone_offset_;
+    /// That of the machine until a host sets one.
+    std::optional<std::int32_t> time_zone_offset_;
     bool colour_management_ = true;
     std::uint32_t drawing_defaults_[3] = {1, 4, 2};
     std::uint64_t stream_limit_ = 256 << 20;

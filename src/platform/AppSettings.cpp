@@ -6,7 +6,12 @@
 
 namespace QV {
 
-CAppSettings::CAppSettings() : time_zone_offset_(OS::GetTimeZoneBias()), folder_(OS::GetModuleFolder()) {}
+CAppSettings::CAppSettings() : folder_(OS::GetModuleFolder()) {}
+
+std::int32_t CAppSettings::GetTimeZoneOffset() const
+{
+    return time_zone_offset_ ? *time_zone_offset_ : OS::GetTimeZoneBias();
+}
 
 std::uint32_t CAppSettings::GetMemoryClusterFactor() const
 {

@@ -1,6 +1,7 @@
 #include "system/CodePages.h"
 
 #include "base/Ascii.h"
+#include "base/TableText.h"
 #include "base/Unicode.h"
 
 #include <unicode/uchar.h>
@@ -161,7 +162,7 @@ std::uint32_t DetectCodePage(std::string_view bytes)
 std::uint32_t FindCodePage(std::string_view name)
 {
     struct Label {
-        std::string_view name;
+        TableText<char, 20> name;
         std::uint32_t code_page;
     };
     static constexpr Label labels[] = {
@@ -170,10 +171,9 @@ std::uint32_t FindCodePage(std::string_view name)
     constexpr std::string_view blanks = " \t\r\n\f";
     const std::size_t begin = std::min(name.find_first_not_of(blanks), name.size());
     const std::string key = Ascii::ToLower(std::string(name.substr(begin, name.find_last_not_of(blanks) + 1 - begin)));
-    const Label* found =
-        std::lower_bound(std::begin(labels), std::end(labels), key,
-                         [](const Label& label, const std::string& text) { return label.name < text; });
-    return found != std::end(labels) && found->name == key ? found->code_page : 0;
+    const Label* found = std::lower_bound(std::begin(labels), std::end(labels), key,
+                                          [](const Label& label, std::string_view text) { return label.name < text; });
+    return found != std::end(labels) && found->name == std::string_view(key) ? found->code_page : 0;
 }
 
 CharacterKind GetCharacterKind(char32_t character)

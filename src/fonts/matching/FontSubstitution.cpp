@@ -1,5 +1,6 @@
 #include "fonts/matching/FontSubstitution.h"
 
+#include "base/TableText.h"
 #include "platform/Log.h"
 #include "platform/files/MappedFile.h"
 #include "system/text/SystemFonts.h"
@@ -8,16 +9,18 @@ namespace QV {
 
 namespace {
 
+using FontName = TableText<char16_t, 32>;
+
 struct SSubstitutionRow {
-    std::u16string_view family;
+    FontName family;
     StyleWord style;
-    std::u16string_view substitute;
+    FontName substitute;
     StyleWord substitute_style;
 };
 
 struct SNameRow {
-    std::u16string_view name;
-    std::u16string_view family;
+    FontName name;
+    FontName family;
     StyleWord style;
 };
 

@@ -6,7 +6,7 @@ namespace QV::SVG {
 
 const SNamedColor* FindNamedColor(std::string_view name)
 {
-    const auto found = std::ranges::lower_bound(ColorNames, name, {}, &SNamedColor::name);
+    const auto found = std::ranges::lower_bound(ColorNames, name, std::less<std::string_view>(), &SNamedColor::name);
     return found != std::end(ColorNames) && found->name == name ? found : nullptr;
 }
 

@@ -1,13 +1,15 @@
 // The colours that have names in drawings and formulas.
 #pragma once
 
+#include "base/TableText.h"
+
 #include <cstdint>
 #include <string_view>
 
 namespace QV::SVG {
 
 struct SNamedColor {
-    std::string_view name;
+    TableText<char, 20> name;
     /// Red, green and blue.
     std::uint8_t rgb[3];
 };

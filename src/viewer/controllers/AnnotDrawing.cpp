@@ -9,6 +9,7 @@
 #include "pdf/core/signatures/Signatures.h"
 #include "pdf/forms/Fields.h"
 #include "platform/Log.h"
+#include "platform/graphics/FixedColor.h"
 #include "viewer/ToolKinds.h"
 #include "viewer/controllers/AnnotInteraction.h"
 
@@ -20,10 +21,10 @@ using Graphics::IDrawingContextEx;
 
 namespace {
 
-const CColorValue LightBlue = CColorValue::FromBytes(ColorKind::RGB8, {140, 180, 255});
-const CColorValue DarkBlue = CColorValue::FromBytes(ColorKind::RGB8, {0, 60, 120});
-const CColorValue Red = CColorValue::FromBytes(ColorKind::RGB8, {250, 0, 0});
-const CColorValue White = CColorValue::FromBytes(ColorKind::RGB8, {255, 255, 255});
+constexpr FixedColor LightBlue{ColorKind::RGB8, {140, 180, 255}};
+constexpr FixedColor DarkBlue{ColorKind::RGB8, {0, 60, 120}};
+constexpr FixedColor Red{ColorKind::RGB8, {250, 0, 0}};
+constexpr FixedColor White{ColorKind::RGB8, {255, 255, 255}};
 
 /// Hosts may replace these icons in the resource packs.
 enum SignatureIcon : std::int32_t {
@@ -245,7 +246,8 @@ private:
                                             .family = u"Arial",
                                             .horizontal_placement = 2,
                                             .vertical_placement = 5};
-        target_.DrawText(style, place, field->GetFullName().value_or(u""), White, &DarkBlue, 2);
+        const CColorValue edge = DarkBlue;
+        target_.DrawText(style, place, field->GetFullName().value_or(u""), White, &edge, 2);
     }
 
     CAnnotInteraction& owner_;

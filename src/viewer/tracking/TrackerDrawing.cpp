@@ -1,5 +1,6 @@
 // How a tracker looks, and where it can be hit.
 #include "platform/Memory.h"
+#include "platform/graphics/FixedColor.h"
 #include "viewer/tracking/Tracker.h"
 
 namespace QV::Viewer {
@@ -10,7 +11,7 @@ using Graphics::ShapeStyle;
 
 namespace {
 
-const CColorValue Black = CColorValue::FromBytes(ColorKind::RGB8, {0, 0, 0});
+constexpr FixedColor Black{ColorKind::RGB8, {0, 0, 0}};
 
 qv_rect MakeSquare(const qv_point& center, double half)
 {

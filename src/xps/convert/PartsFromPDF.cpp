@@ -23,7 +23,11 @@ namespace QV::XPS {
 
 using PDF::Content::GraphicsState;
 
-static const std::string NoPart;
+static const std::string& NoPart()
+{
+    static const std::string none;
+    return none;
+}
 
 static std::string GetDigest(IStream& data)
 {
@@ -131,7 +135,7 @@ static void NoteWidth(GlyphWidths& widths, PDF::IFontEx& font, std::uint16_t gly
 CPartsFromPDF::SLetter CPartsFromPDF::GetLetter(PDF::IFontEx& font, std::uint16_t glyph, double width)
 {
     SFont* known = FindFont(font);
-    if (!known) return {NoPart, 0};
+    if (!known) return {NoPart(), 0};
     known->glyphs.insert(glyph);
     NoteWidth(known->widths, font, glyph, width);
     return {known->part, glyph};
@@ -143,7 +147,7 @@ CPartsFromPDF::SLetter CPartsFromPDF::GetClearLetter(PDF::IFontEx& font, std::u1
         SFontChoice choice{u"Arial", RegularStyle};
         const ISmartPtr<CSharedFace> face = CApp::FindFace(choice);
         clear_program_ = face ? face->GetProgram() : nullptr;
-        if (!clear_program_) return {NoPart, 0};
+        if (!clear_program_) return {NoPart(), 0};
     }
     // Each has widths of its own, and no outlines at all.
     const auto [place, is_new] = fonts_of_document_.try_emplace(&font);
@@ -153,7 +157,7 @@ CPartsFromPDF::SLetter CPartsFromPDF::GetClearLetter(PDF::IFontEx& font, std::u1
         known.written = AddFont(*clear_program_, "clear " + std::to_string(fonts_of_document_.size()), {}, {});
         if (known.written) known.written->glyphs.insert(0);
     }
-    if (!known.written) return {NoPart, 0};
+    if (!known.written) return {NoPart(), 0};
     const std::uint16_t glyph = text.empty() ? std::uint16_t(0) : clear_program_->GetGlyphIndex(text.front());
     NoteWidth(known.written->widths, font, glyph, width);
     return {known.written->part, glyph};
@@ -206,7 +210,7 @@ const std::string& CPartsFromPDF::GetProfile(PDF::IObject* color_space)
 {
     const PDF::IArray* space = continues_page_ ? PDF::As<PDF::IArray>(PDF::ResolveObject(color_space)) : nullptr;
     const PDF::IName* family = space && space->GetCount() > 1 ? space->GetName(0) : nullptr;
-    if (!family || family->GetName() != "ICCBased") return NoPart;
+    if (!family || family->GetName() != "ICCBased") return NoPart();
     const auto [place, is_new] = profiles_.try_emplace(color_space);
     PDF::IStreamObject* profile = is_new ? space->GetStream(1) : nullptr;
     if (!profile) return place->second;

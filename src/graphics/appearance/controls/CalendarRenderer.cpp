@@ -6,7 +6,7 @@ namespace QV::Graphics {
 
 using namespace Controls;
 
-static const CColorValue LightGrey(ColorKind::RGB, {0.9f, 0.9f, 0.9f});
+constexpr FixedColor LightGrey{ColorKind::RGB, {0.9f, 0.9f, 0.9f}};
 
 static void DrawArrow(const CControlPainter& painter, const qv_rect& zone, bool points_right)
 {

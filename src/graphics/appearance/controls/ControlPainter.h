@@ -3,13 +3,14 @@
 
 #include "graphics/appearance/controls/ControlLook.h"
 #include "graphics/appearance/controls/Controls.h"
+#include "platform/graphics/FixedColor.h"
 
 namespace QV::Graphics {
 
 /// The lines of controls that have no colour of their own.
-const inline CColorValue FrameGrey(ColorKind::RGB, {0.627f, 0.627f, 0.627f});
-const inline CColorValue Black(ColorKind::RGB, {0, 0, 0});
-const inline CColorValue White(ColorKind::RGB, {1, 1, 1});
+constexpr FixedColor FrameGrey{ColorKind::RGB, {0.627f, 0.627f, 0.627f}};
+constexpr FixedColor Black{ColorKind::RGB, {0, 0, 0}};
+constexpr FixedColor White{ColorKind::RGB, {1, 1, 1}};
 
 /// Shapes have their opacity beside their colour. 0 for no colour.
 inline double GetAlpha(const CColorValue& color)

@@ -88,7 +88,7 @@ void DrawList(const CControlPainter& painter, IControlList& list)
 static void DrawDropButton(const CControlPainter& painter, const qv_rect& button, bool is_open)
 {
     if (button.IsEmpty()) return;
-    painter.Fill(button, is_open ? FrameGrey.ScaleRGB(0, 0.8f) : FrameGrey);
+    painter.Fill(button, is_open ? CColorValue(FrameGrey).ScaleRGB(0, 0.8f) : FrameGrey);
     const qv_point center = button.GetCenter();
     const double half_width = button.width / 4, half_height = button.width / 6;
     painter.FillTriangle({center.x - half_width, center.y - half_height},

@@ -1,5 +1,7 @@
 #include "import/vector/dxf/Tables.h"
 
+#include "base/TableText.h"
+
 namespace QV::DXF {
 
 namespace {
@@ -8,7 +10,7 @@ namespace {
 constexpr int Point2D = -2, Point3D = -3;
 
 struct SHeaderVariable {
-    std::string_view name;
+    TableText<char, 20> name;
     /// Of the group that has the value.
     int code;
 };
@@ -17,7 +19,8 @@ struct SHeaderVariable {
 
 const SHeaderVariable* FindVariable(std::string_view name)
 {
-    const auto found = std::ranges::lower_bound(HeaderVariables, name, {}, &SHeaderVariable::name);
+    const auto found =
+        std::ranges::lower_bound(HeaderVariables, name, std::less<std::string_view>(), &SHeaderVariable::name);
     return found != std::end(HeaderVariables) && found->name == name ? found : nullptr;
 }
 

@@ -29,9 +29,10 @@ public:
     /// The answers to one annotation, in the order of the page.
     const std::vector<SAnswer>& GetAnswers(IDictionary& page, const IDictionary& annotation)
     {
+        static const std::vector<SAnswer> none;
         Update(page);
         const auto found = answers_.find(&annotation);
-        return found == answers_.end() ? none_ : found->second;
+        return found == answers_.end() ? none : found->second;
     }
     /// Its place among those that answer the same.
     std::optional<std::size_t> Find(const IDictionary& answer) const
@@ -94,7 +95,6 @@ private:
         }
     }
 
-    static inline const std::vector<SAnswer> none_;
     std::unordered_map<const IDictionary*, std::vector<SAnswer>> answers_;
     std::unordered_map<const IDictionary*, std::size_t> places_;
     bool is_read_ = false;

@@ -17,7 +17,7 @@ namespace {
 constexpr char PaddingBytes[] = "\x28\xBF\x4E\x5E\x4E\x75\x8A\x41\x64\x00\x4E\x56\xFF\xFA\x01\x08"
                                 "\x2E\x2E\x00\xB6\xD0\x68\x3E\x80\x2F\x0C\xA9\xFE\x64\x53\x69\x7A";
 constexpr std::string_view Padding(PaddingBytes, 32);
-const std::string ZeroVector(16, '\0');
+constexpr char ZeroVector[16] = {};
 constexpr std::size_t WholeDigest = 16;
 
 std::string PadPassword(std::string_view password)
@@ -99,7 +99,8 @@ std::string FindStoredKey(std::uint32_t revision, std::string_view password, std
         if (hash.Compute(password, entry.substr(32, 8), user_data) == entry.substr(0, 32)) {
             std::string key(key_entry);
             CEncoderAES(CipherDirection::Decipher, CipherMode::CBC)
-                .ProcessStringWithIV(key, hash.Compute(password, entry.substr(40, 8), user_data), ZeroVector);
+                .ProcessStringWithIV(key, hash.Compute(password, entry.substr(40, 8), user_data),
+                                     {ZeroVector, sizeof ZeroVector});
             return key;
         }
         if (revision != 6) break;
@@ -116,7 +117,7 @@ void StoreKey(std::uint32_t revision, std::string_view password, std::string_vie
     key_entry = file_key;
     CEncoderAES(CipherDirection::Encipher, CipherMode::CBC)
         .ProcessStringWithIV(key_entry, hash.Compute(password, std::string_view(salts).substr(8), user_data),
-                             ZeroVector);
+                             {ZeroVector, sizeof ZeroVector});
 }
 
 constexpr std::size_t OldPasswordLength = 32;
