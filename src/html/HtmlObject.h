@@ -35,24 +35,32 @@ enum class PlaceState : std::uint8_t {
     Done = 2
 };
 
-/// Rectangles are in points; the y axis points down.
 class CBaseHTMLObject : public CRefCounter<IRefObject> {
 public:
     virtual ObjectType GetObjectType() const = 0;
     /// Null for what has none.
     virtual IStyle* GetStyle() const { return nullptr; }
 
-    const qv_rect& GetRect() const { return rect_; }
-    void SetRect(const qv_rect& rect) { rect_ = rect; }
     PlaceState GetState() const { return state_; }
     void SetState(PlaceState state) { state_ = state; }
     void MarkDone() { state_ = PlaceState::Done; }
 
 private:
-    qv_rect rect_;
     PlaceState state_ = PlaceState::None;
 };
 
 using HTMLObjectPtr = ISmartPtr<CBaseHTMLObject>;
+
+/// Has a place. Rectangles are in points; the y axis points down.
+class CBoxObject : public CBaseHTMLObject {
+public:
+    const qv_rect& GetRect() const { return rect_; }
+    void SetRect(const qv_rect& rect) { rect_ = rect; }
+
+private:
+    qv_rect rect_;
+};
+
+using BoxPtr = ISmartPtr<CBoxObject>;
 
 } // namespace QV::XHTML

@@ -9,12 +9,12 @@ namespace QV::XHTML {
 
 namespace {
 
-CXHTMLLine* AsLine(const HTMLObjectPtr& child)
+CXHTMLLine* AsLine(const BoxPtr& child)
 {
     return child && child->GetObjectType() == ObjectType::Line ? static_cast<CXHTMLLine*>(child.Get()) : nullptr;
 }
 
-CXHTMLBlock* AsBlock(const HTMLObjectPtr& child)
+CXHTMLBlock* AsBlock(const BoxPtr& child)
 {
     return child && child->GetObjectType() == ObjectType::Block ? static_cast<CXHTMLBlock*>(child.Get()) : nullptr;
 }
@@ -58,7 +58,7 @@ double CXHTMLBlock::GetOuterWidth() const
 double CXHTMLBlock::GetExtent() const
 {
     double extent = 0;
-    for (const HTMLObjectPtr& child : children_) {
+    for (const BoxPtr& child : children_) {
         if (const CXHTMLLine* line = AsLine(child)) {
             extent = std::max(extent, line->GetUsedWidth() + line->GetFloatWidth());
         } else if (const CXHTMLBlock* block = AsBlock(child)) {
@@ -74,7 +74,7 @@ bool CXHTMLBlock::HasPageBreak() const
 {
     if (style_->GetPageBreakBefore() == PageBreak::Always || style_->GetPageBreakAfter() == PageBreak::Always)
         return true;
-    return std::ranges::any_of(children_, [](const HTMLObjectPtr& child) {
+    return std::ranges::any_of(children_, [](const BoxPtr& child) {
         const CXHTMLBlock* block = AsBlock(child);
         return block && block->HasPageBreak();
     });
@@ -84,7 +84,7 @@ void CXHTMLBlock::ShrinkTo(double width)
 {
     width_ = width;
     const double inner = GetOuterWidth() - GetLeftInset() - GetRightInset();
-    for (const HTMLObjectPtr& child : children_) {
+    for (const BoxPtr& child : children_) {
         if (CXHTMLLine* line = AsLine(child))
             line->LimitWidth(inner);
         else if (CXHTMLBlock* block = AsBlock(child))
@@ -137,7 +137,7 @@ void CXHTMLBlock::Arrange(double x, SFlow& flow)
     }
     JoinMarkers();
     bool has_content = false;
-    for (const HTMLObjectPtr& child : children_) {
+    for (const BoxPtr& child : children_) {
         const std::optional<double> child_top = ArrangeChild(*child, x + left, width, flow);
         if (!start) start = child_top;
         has_content |= child_top.has_value();
@@ -158,7 +158,7 @@ void CXHTMLBlock::Arrange(double x, SFlow& flow)
     flow.margin = std::max(flow.margin, bottom.margin);
 }
 
-std::optional<double> CXHTMLBlock::ArrangeChild(CBaseHTMLObject& child, double x, double width, SFlow& flow)
+std::optional<double> CXHTMLBlock::ArrangeChild(CBoxObject& child, double x, double width, SFlow& flow)
 {
     if (child.GetObjectType() == ObjectType::Block) {
         auto& block = static_cast<CXHTMLBlock&>(child);
@@ -191,7 +191,7 @@ PlaceState CXHTMLBlock::Render(Content::CRichCollection& target, const qv_point&
     const auto render_hidden = [&] {
         if (hidden)
             for (std::uint32_t index = *hidden; index < next_; ++index)
-                if (HTMLObjectPtr& child = children_[index]; child && child->GetRect().height <= 0) {
+                if (BoxPtr& child = children_[index]; child && child->GetRect().height <= 0) {
                     RenderChild(target, origin, page, bottom, *child);
                     child = nullptr;
                 }
@@ -199,7 +199,7 @@ PlaceState CXHTMLBlock::Render(Content::CRichCollection& target, const qv_point&
     };
     bool has_placed = false;
     for (; next_ < children_.size(); ++next_) {
-        HTMLObjectPtr& child = children_[next_];
+        BoxPtr& child = children_[next_];
         if (!child) continue;
         // What can't be seen waits for what follows, since links mean that: an anchor may fit where its heading
         // doesn't.
@@ -234,7 +234,7 @@ PlaceState CXHTMLBlock::Render(Content::CRichCollection& target, const qv_point&
 }
 
 PlaceState CXHTMLBlock::RenderChild(Content::CRichCollection& target, const qv_point& origin, SPageArea& page,
-                                    double& bottom, CBaseHTMLObject& child)
+                                    double& bottom, CBoxObject& child)
 {
     const double top = child.GetRect().y + origin.y, height = child.GetRect().height;
     CXHTMLBlock* block = child.GetObjectType() == ObjectType::Block ? static_cast<CXHTMLBlock*>(&child) : nullptr;

@@ -9,7 +9,7 @@ class CXHTMLBlock;
 using BlockPtr = ISmartPtr<CXHTMLBlock>;
 
 /// Its rectangle is what its background covers, without borders, and counts from the place context.
-class CXHTMLBlock final : public CBaseHTMLObject {
+class CXHTMLBlock final : public CBoxObject {
 public:
     enum class Role : std::uint8_t {
         Plain,
@@ -53,7 +53,7 @@ public:
     double GetOuterWidth() const;
 
     /// Blocks and lines.
-    void Add(const HTMLObjectPtr& child) { children_.push_back(child); }
+    void Add(const BoxPtr& child) { children_.push_back(child); }
     bool IsEmpty() const { return children_.empty(); }
     std::size_t GetCount() const { return children_.size(); }
     /// The last child, if it is one; null otherwise.
@@ -94,15 +94,15 @@ private:
     SEdge GetBottomEdge() const;
     void JoinMarkers();
     /// Where it begins, with its border; nothing when it shows nothing.
-    std::optional<double> ArrangeChild(CBaseHTMLObject& child, double x, double width, SFlow& flow);
+    std::optional<double> ArrangeChild(CBoxObject& child, double x, double width, SFlow& flow);
     PlaceState RenderChild(Content::CRichCollection& target, const qv_point& origin, SPageArea& page, double& bottom,
-                           CBaseHTMLObject& child);
+                           CBoxObject& child);
     PlaceState RenderBlock(Content::CRichCollection& target, const qv_point& origin, SPageArea& page, double& bottom,
                            CXHTMLBlock& block);
 
     StylePtr style_;
     AnchorPtr anchor_;
-    std::vector<HTMLObjectPtr> children_;
+    std::vector<BoxPtr> children_;
     /// The first child that isn't on a page yet.
     std::uint32_t next_ = 0;
     double width_;

@@ -5,7 +5,7 @@
 
 namespace QV::XHTML {
 
-class CXHTMLLine final : public CBaseHTMLObject {
+class CXHTMLLine final : public CBoxObject {
 public:
     /// `offset`: how far floats push it away from the left edge of its block. `width` is what they leave.
     CXHTMLLine(double offset, double width) : offset_(offset), available_(width) {}

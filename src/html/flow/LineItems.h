@@ -15,7 +15,7 @@ namespace QV::XHTML {
 /// Lengths of paragraphs that lines share until all of it is on pages.
 using MeasuredTextPtr = std::shared_ptr<const Content::CMeasuredText>;
 
-class CXHTMLItem : public CBaseHTMLObject {
+class CXHTMLItem : public CBoxObject {
 public:
     CXHTMLItem(const StylePtr& style, const AnchorPtr& anchor) : style_(style), anchor_(anchor) {}
 

@@ -35,7 +35,7 @@ struct SPageArea {
 };
 
 /// Tables and regions with a flow of their own, as lines know them. `target` gets the objects that show them.
-class CPlacedObject : public CBaseHTMLObject {
+class CPlacedObject : public CBoxObject {
 public:
     /// Puts on the page what fits. Called for one page after the other, with the origin moved up by what the pages
     /// before have taken, until all is done. The objects keep how far they have come. Whoever fills a page has a

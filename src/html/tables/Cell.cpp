@@ -67,10 +67,16 @@ CTCell::CTCell(const ISmartPtr<CEntity>& element) : element_(element), style_(el
 
 CTCell::~CTCell() = default;
 
+CTCell::SDetails& CTCell::GetDetails()
+{
+    if (!filling_->details) filling_->details = std::make_unique<SDetails>();
+    return *filling_->details;
+}
+
 void CTCell::AddContent(const HTMLObjectPtr& item)
 {
     filling_->contents.push_back(item);
-    if (item->GetObjectType() == ObjectType::Table) filling_->unmeasured.push_back({item, filling_->indent});
+    if (item->GetObjectType() == ObjectType::Table) GetDetails().unmeasured.push_back({item, filling_->indent});
     if (item->GetObjectType() != ObjectType::Entity) return;
     const CEntity& entity = static_cast<const CEntity&>(*item);
     const IStyle& style = *entity.GetStyle();
@@ -78,7 +84,7 @@ void CTCell::AddContent(const HTMLObjectPtr& item)
         const double insets = style.GetLeftInset(0) + style.GetRightInset(0), width = style.GetWidth(0);
         if (!entity.IsClosed()) needs_.box = std::max(needs_.box, filling_->indent + insets + width);
         if (entity.GetElementKind() == ElementKind::Image && width <= 0)
-            filling_->unmeasured.push_back({item, filling_->indent + insets});
+            GetDetails().unmeasured.push_back({item, filling_->indent + insets});
         if (IsContainerKind(entity.GetElementKind()) && entity.IsBlockDisplay())
             filling_->indent += entity.IsClosed() ? -insets : insets;
         return;
@@ -95,7 +101,8 @@ void CTCell::AddContent(const HTMLObjectPtr& item)
 
 void CTCell::Measure(const PictureMeasure& measure_picture)
 {
-    for (const auto& [item, indent] : std::exchange(filling_->unmeasured, {})) {
+    if (!filling_->details) return;
+    for (const auto& [item, indent] : std::exchange(GetDetails().unmeasured, {})) {
         SCellNeeds needs;
         if (item->GetObjectType() == ObjectType::Table)
             needs = static_cast<CTable&>(*item).Measure(measure_picture);
@@ -109,7 +116,7 @@ void CTCell::Measure(const PictureMeasure& measure_picture)
 
 HTMLObjectPtr CTCell::TakeContent()
 {
-    if (filling_->source) return filling_->source();
+    if (filling_->details && filling_->details->source) return filling_->details->source();
     if (filling_->next_content == filling_->contents.size()) {
         filling_->contents = {};
         filling_->next_content = 0;
@@ -119,11 +126,12 @@ HTMLObjectPtr CTCell::TakeContent()
     if (item->GetObjectType() != ObjectType::Entity) return item;
     CEntity& entity = static_cast<CEntity&>(*item);
     if (!IsContainerKind(entity.GetElementKind())) return item;
-    const bool is_closed = !filling_->open_elements.empty() && filling_->open_elements.back() == &entity;
+    std::vector<CEntity*>& open = GetDetails().open_elements;
+    const bool is_closed = !open.empty() && open.back() == &entity;
     if (is_closed)
-        filling_->open_elements.pop_back();
+        open.pop_back();
     else
-        filling_->open_elements.push_back(&entity);
+        open.push_back(&entity);
     entity.SetClosed(is_closed);
     return item;
 }

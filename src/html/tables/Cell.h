@@ -27,7 +27,7 @@ public:
     void AddContent(const HTMLObjectPtr& item);
     /// For the body of a page, which may be long and needs no measuring: its content comes from here, one item after
     /// the other, as it is taken. Null at the end.
-    void SetSource(std::function<HTMLObjectPtr()> source) { filling_->source = std::move(source); }
+    void SetSource(std::function<HTMLObjectPtr()> source) { GetDetails().source = std::move(source); }
     /// What stands in it, one after the other: elements, and tables that are built. An element that has content comes
     /// twice, open and closed. Null at the end; each item comes once.
     HTMLObjectPtr TakeContent();
@@ -51,18 +51,23 @@ public:
     void SetPlace(const SCellPlace& place) { place_ = place; }
 
 private:
-    /// What only the filling needs.
-    struct SFilling {
-        std::vector<HTMLObjectPtr> contents;
-        std::size_t next_content = 0;
+    /// What few cells have.
+    struct SDetails {
         std::function<HTMLObjectPtr()> source;
         /// Elements that came open and are not closed yet.
         std::vector<CEntity*> open_elements;
         /// With what stands beside them.
         std::vector<std::pair<HTMLObjectPtr, double>> unmeasured;
+    };
+    /// What only the filling needs.
+    struct SFilling {
+        std::vector<HTMLObjectPtr> contents;
+        std::size_t next_content = 0;
         /// What the blocks that are open take at the sides of their text.
         double indent = 0;
+        std::unique_ptr<SDetails> details;
     };
+    SDetails& GetDetails();
 
     ISmartPtr<CEntity> element_;
     StylePtr style_;
