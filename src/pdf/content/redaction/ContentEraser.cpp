@@ -188,27 +188,29 @@ private:
     /// Lines stand close to each other, so only the middle of a letter counts.
     bool IsHit(const ShownGlyph& glyph)
     {
-        constexpr double side = 0.1, height = 0.4, narrowest = 0.2;
+        constexpr double side = 0.1, narrowest = 0.2;
         const double width = std::fabs(glyph.width) < narrowest ? narrowest : glyph.width;
-        const qv_rect cell = shapes_.try_emplace(&glyph.font, glyph.font).first->second.GetCell(width);
-        const auto is_touched = [&](const qv_rect& letter) {
-            const qv_rect middle(letter.x + side * letter.width, letter.y + height * letter.height,
-                                 letter.width * (1 - 2 * side), letter.height * (1 - 2 * height));
-            return IsTouched(qv_quad(middle, true).Transform(glyph.matrix * GetMatrix()));
-        };
-        return is_touched(cell) && is_touched(GetInkedPart(glyph, cell)) &&
-               !eraser_.IsKept(qv_quad(cell, true).Transform(glyph.matrix * GetMatrix()));
+        const LineShape& shape = shapes_.try_emplace(&glyph.font, glyph.font).first->second;
+        const qv_rect cell = shape.GetCell(width);
+        const qv_matrix matrix = glyph.matrix * GetMatrix();
+        return IsTouched(GetMiddle(cell, cell.x + side * cell.width, cell.width * (1 - 2 * side)).Transform(matrix)) &&
+               (shape.is_vertical || IsInkTouched(glyph, cell)) &&
+               !eraser_.IsKept(qv_quad(cell, true).Transform(matrix));
+    }
+    static qv_quad GetMiddle(const qv_rect& cell, double x, double width)
+    {
+        constexpr double height = 0.4;
+        return qv_quad(qv_rect(x, cell.y + height * cell.height, width, cell.height * (1 - 2 * height)), true);
     }
     /// Some fonts have widths that are too large, and their text takes them back: such a cell reaches into the next
     /// letter, or word.
-    qv_rect GetInkedPart(const ShownGlyph& glyph, const qv_rect& cell) const
+    bool IsInkTouched(const ShownGlyph& glyph, const qv_rect& cell) const
     {
-        const Drawing::GeometryPtr outline =
-            GetService().GetCache<CGlyphOutlines>().Get(glyph.font, glyph.code, glyph.width).geometry;
-        if (!outline || outline->IsEmpty() || shapes_.at(&glyph.font).is_vertical) return cell;
-        const qv_rect ink = outline->GetBounds();
-        const double left = std::max(cell.x, ink.x), right = std::min(cell.GetMaxX(), ink.GetMaxX());
-        return left < right ? qv_rect(left, cell.y, right - left, cell.height) : cell;
+        const GlyphOutline outline = GetService().GetCache<CGlyphOutlines>().Get(glyph.font, glyph.code, glyph.width);
+        if (!outline.geometry || outline.geometry->IsEmpty()) return true;
+        const qv_rect ink = outline.geometry->GetBounds();
+        return IsTouched(
+            GetMiddle(cell, ink.x, ink.width).Transform(GetOutlineMatrix(glyph, outline.leans) * GetMatrix()));
     }
 
     // Paths
