@@ -123,7 +123,7 @@ void CAnnotEraser::Examine(IDictionary& annotation, const qv_rect& page_box, std
     const qv_rect inside = GetInside(rect);
     if (rect.IsEmpty() || !eraser_.GetRegion().IntersectsRect(inside)) return;
     const bool is_covered =
-        Compare(*Drawing::Geometry::CreateRectangle(inside), eraser_.GetShape()) == Drawing::Relation::Within;
+        Compare(*Drawing::Geometry::CreateRectangle(inside), *eraser_.GetShape(inside)) == Drawing::Relation::Within;
     try {
         if (is_covered || HasAddress(annotation))
             covered_.insert(&annotation);

@@ -49,7 +49,6 @@ static std::vector<qv_rect> ListRectangles(const qv_quad_list& area)
 CAreaEraser::CAreaEraser(IDOMService& service, const qv_quad_list& area)
     : service_(service),
       region_(MakeRef<Graphics::CRegion>(area)),
-      shape_(MakeShape(area)),
       rectangles_(ListRectangles(area)),
       forms_left_(Limits::PlacedForms)
 {}
@@ -82,9 +81,21 @@ qv_quad_list CAreaEraser::KeepAway(const qv_size& brush, const qv_matrix& matrix
     return GetSurroundings(box);
 }
 
-Drawing::GeometryPtr CAreaEraser::GetShapeForLines(double width, const qv_matrix& matrix) const
+Drawing::GeometryPtr CAreaEraser::GetShape(const qv_rect& box) const
 {
-    return visible_box_ ? MakeShape(KeepAway({width / 2, width / 2}, matrix)) : shape_;
+    qv_quad_list near;
+    for (const qv_quad& quad : region_->GetQuads()) {
+        const qv_rect mark = quad.GetBounds();
+        const bool is_near =
+            mark.x <= box.GetMaxX() && mark.GetMaxX() >= box.x && mark.y <= box.GetMaxY() && mark.GetMaxY() >= box.y;
+        if (is_near) near.push_back(quad);
+    }
+    return MakeShape(near);
+}
+
+Drawing::GeometryPtr CAreaEraser::GetShapeForLines(const qv_rect& box, double width, const qv_matrix& matrix) const
+{
+    return visible_box_ ? MakeShape(KeepAway({width / 2, width / 2}, matrix)) : GetShape(box);
 }
 
 /// Pixels go as soon as the area touches them.

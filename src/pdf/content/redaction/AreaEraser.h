@@ -41,9 +41,10 @@ public:
     // For those who go through content.
 
     const Graphics::IRegion& GetRegion() const { return *region_; }
-    const Drawing::Geometry& GetShape() const { return *shape_; }
-    /// What cuts lines of this width; `matrix` leads to the page.
-    Drawing::GeometryPtr GetShapeForLines(double width, const qv_matrix& matrix) const;
+    /// The part of it that matters to what lies in a box: pages have hundreds of marks, and many thousands of shapes.
+    Drawing::GeometryPtr GetShape(const qv_rect& box) const;
+    /// The same for lines of this width; `matrix` leads to the page.
+    Drawing::GeometryPtr GetShapeForLines(const qv_rect& box, double width, const qv_matrix& matrix) const;
     bool IsKept(const qv_quad& letter) const
     {
         return visible_box_ && Graphics::QuadIntersectsRect(letter, *visible_box_);
@@ -101,7 +102,6 @@ private:
 
     IDOMService& service_;
     Graphics::RegionPtr region_;
-    Drawing::GeometryPtr shape_;
     std::vector<qv_rect> rectangles_;
     std::optional<qv_rect> visible_box_;
     std::map<IDictionary*, Work> works_;

@@ -244,17 +244,20 @@ private:
             path_.Finish(paint.fill == PathRule::EvenOdd ? Drawing::FillRule::EvenOdd : Drawing::FillRule::NonZero);
         const Drawing::GeometryPtr line = line_.Finish();
         path_ = {}, line_ = {};
-        const Drawing::Geometry& erased = eraser_.GetShape();
-        const Drawing::GeometryPtr erased_line = eraser_.GetShapeForLines(GetState().stroke.width, GetMatrix());
-        const bool cuts_area = paint.fill && Touches(*area, erased),
+        const qv_rect area_box = area->GetBounds(GetMatrix()), line_box = line->GetBounds(GetMatrix());
+        if (!eraser_.GetRegion().IntersectsRect(area_box) && !eraser_.GetRegion().IntersectsRect(line_box)) return &op;
+        const Drawing::GeometryPtr erased = eraser_.GetShape(area_box);
+        const Drawing::GeometryPtr erased_line =
+            eraser_.GetShapeForLines(line_box, GetState().stroke.width, GetMatrix());
+        const bool cuts_area = paint.fill && Touches(*area, *erased),
                    cuts_line = paint.stroke && Touches(*line, *erased_line);
         if ((!cuts_area && !cuts_line) || !GetMatrix().IsInvertible()) return &op;
         NoteRemoval();
         if (IStreamObject* cell = GetFillPattern(); cell && cuts_area)
-            eraser_.ExaminePattern(*cell, area->GetBounds(GetMatrix()), GetResources(), base_);
+            eraser_.ExaminePattern(*cell, area_box, GetResources(), base_);
         if (IStreamObject* cell = GetStrokePattern(); cell && cuts_line)
-            eraser_.ExaminePattern(*cell, line->GetBounds(GetMatrix()), GetResources(), base_);
-        if (paint.fill && !WriteRectangles(*area) && WriteRest(*area, erased)) {
+            eraser_.ExaminePattern(*cell, line_box, GetResources(), base_);
+        if (paint.fill && !WriteRectangles(*area) && WriteRest(*area, *erased)) {
             if (paint.fill == PathRule::EvenOdd)
                 GetOutput().Add<Operator_f_a>();
             else
@@ -265,8 +268,8 @@ private:
     }
     bool Touches(const Drawing::Geometry& shape, const Drawing::Geometry& erased) const
     {
-        if (shape.IsEmpty() || !eraser_.GetRegion().IntersectsRect(shape.GetBounds(GetMatrix()))) return false;
-        return !Drawing::Combine(*shape.Transformed(GetMatrix()), erased, Drawing::CombineMode::Intersection, Tolerance)
+        return !shape.IsEmpty() &&
+               !Drawing::Combine(*shape.Transformed(GetMatrix()), erased, Drawing::CombineMode::Intersection, Tolerance)
                     ->IsEmpty();
     }
     /// Viewers align single rectangles to whole pixels, and nothing else: beside the area they would get thinner, or a
@@ -341,7 +344,7 @@ private:
     bool IsWithin(const qv_rect& box, const qv_matrix& matrix) const
     {
         const Drawing::GeometryPtr shape = Drawing::Geometry::CreateRectangle(box)->Transformed(matrix);
-        return Drawing::Compare(*shape, eraser_.GetShape(), Tolerance) == Drawing::Relation::Within;
+        return Drawing::Compare(*shape, *eraser_.GetShape(shape->GetBounds()), Tolerance) == Drawing::Relation::Within;
     }
     /// What is to draw it, perhaps with another content; null when nothing is left.
     IOperator* EraseObject(IOperator& op)

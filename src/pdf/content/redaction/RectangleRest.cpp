@@ -32,6 +32,7 @@ std::optional<std::vector<qv_rect>> CutRectangle(const qv_rect& rect, std::span<
     if (holes.empty() || rect.width <= Rounding || rect.height <= Rounding) return std::nullopt;
     std::vector<qv_rect> pieces = {rect};
     for (const qv_rect& hole : holes) {
+        if (std::ranges::none_of(pieces, [&](const qv_rect& piece) { return Overlap(piece, hole); })) continue;
         std::vector<qv_rect> left;
         for (const qv_rect& piece : pieces) {
             if (!Overlap(piece, hole)) {
