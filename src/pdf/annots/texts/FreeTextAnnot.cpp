@@ -276,7 +276,7 @@ std::optional<SDrawnBox> CFreeText::DrawWith(CAppearanceBuilder& builder, XHTML:
     }
     qv_rect box = turned.box;
     if (radius > 0) {
-        // Margins usually have room for the clouds. All else would squash the text.
+        // Margins usually have room for the clouds. A box larger than the annotation would squash the text.
         qv_rect clouds = text_box;
         clouds.InflateXY(radius, radius);
         box.UnionInPlace(clouds);

@@ -28,9 +28,8 @@ public:
     /// All around a box that looks as before: letters, pixels and lines that show in part stay whole.
     CAreaEraser(IDOMService& service, const qv_rect& visible_box);
 
-    /// Begins with the content of the page. `owner` has the resources, or borrows those given; `matrix` leads to the
-    /// page. Code 0x4005 for content that
-    /// can't be read to its end.
+    /// The content of the page comes first. `owner` has the resources, or borrows those given; `matrix` leads to the
+    /// page. Code 0x4005 for content that can't be read to its end.
     void Examine(IDictionary& owner, const ISmartPtr<CContentStream>& content, IDictionary* resources,
                  const qv_matrix& matrix);
     /// So many times something was found in the area.
