@@ -392,6 +392,16 @@ const std::vector<SPageCase> Cases = {
      "BT /F1 200 Tf 0 -50 Td <B2> Tj ET",
      {{32, 22, Black}, {32, 12, White}},
      "/Font<</F1<</Subtype/Type1/BaseFont/Helvetica/Encoding/WinAnsiEncoding>>>>"},
+    {"FoldedPatchesShowTheirFurtherHalf",
+     "/S sh",
+     {{50, 22, Blue}, {75, 30, Blue}, {30, 50, White}},
+     "/Shading<</S 5 0 R>>",
+     MakeStreamObject("/ShadingType 6/ColorSpace/DeviceRGB/BitsPerCoordinate 8/BitsPerComponent 8/BitsPerFlag 8"
+                      "/Decode[0 255 0 255 0 1]/Filter/ASCIIHexDecode"
+                      "/Function<</FunctionType 3/Domain[0 1]/Bounds[.5]/Encode[0 1 0 1]/Functions["
+                      "<</FunctionType 2/Domain[0 1]/N 1/C0[1 0 0]/C1[1 0 0]>>"
+                      "<</FunctionType 2/Domain[0 1]/N 1/C0[0 0 1]/C1[0 0 1]>>]>>",
+                      "00141428143c1450145028503c5050503c502850143c14281480ff8000>")},
     // Shapes
     {"FormsEndAtTheirBox",
      "/Fm Do",

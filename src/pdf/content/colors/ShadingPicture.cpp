@@ -198,11 +198,12 @@ public:
         const int columns = CountPieces(across), rows = CountPieces(along);
         constexpr std::uint64_t steps_of_piece = 16;
         if (!steps_.TryTake(std::uint64_t(columns) * std::uint64_t(rows) * steps_of_piece)) return;
+        // Where a patch folds over itself, the part further along lies above: a row after the other, then.
         std::vector<MeshVertex> last, row;
-        for (int column = 0; column <= columns; ++column, last.swap(row)) {
+        for (int line = 0; line <= rows; ++line, last.swap(row)) {
             row.clear();
-            for (int index = 0; index <= rows; ++index)
-                row.push_back(GetVertex(patch, points, double(column) / columns, double(index) / rows));
+            for (int column = 0; column <= columns; ++column)
+                row.push_back(GetVertex(patch, points, double(column) / columns, double(line) / rows));
             for (std::size_t index = 1; index < last.size(); ++index) {
                 Fill(last[index - 1], last[index], row[index - 1], Overlap);
                 Fill(last[index], row[index - 1], row[index], Overlap);
