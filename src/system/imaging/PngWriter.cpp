@@ -2,14 +2,13 @@
 
 #include "base/Exception.h"
 #include "base/Numbers.h"
+#include "system/imaging/PictureDeflater.h"
 
 #include <zlib.h>
 
 namespace QV::Imaging {
 
 namespace {
-
-constexpr std::size_t ChunkSize = 65536;
 
 /// The colour type of the file for a pixel format.
 std::uint8_t GetColorType(Graphics::PixelFormat format)
@@ -29,15 +28,8 @@ void Append(std::string& text, std::uint32_t value)
 
 } // namespace
 
-struct PngWriter::State {
-    explicit State(IByteSink& output) : output(output)
-    {
-        // Rendered pages are mostly runs, which this finds fast.
-        if (deflateInit2(&stream, 1, Z_DEFLATED, 15, 9, Z_DEFAULT_STRATEGY) != Z_OK) ThrowError(Error::OutOfMemory);
-        stream.next_out = chunk;
-        stream.avail_out = ChunkSize;
-    }
-    ~State() { deflateEnd(&stream); }
+struct PngWriter::State final : IByteSink {
+    explicit State(IByteSink& output) : output(output), deflater(*this) {}
 
     void WriteChunk(const char* name, const void* data, std::size_t size)
     {
@@ -52,27 +44,14 @@ struct PngWriter::State {
         Append(tail, std::uint32_t(check));
         output.Write(tail.data(), tail.size());
     }
-    void Deflate(const std::uint8_t* data, std::size_t size, int flush)
-    {
-        stream.next_in = const_cast<Bytef*>(data);
-        stream.avail_in = uInt(size);
-        for (;;) {
-            const int result = deflate(&stream, flush);
-            if (stream.avail_out && (result == Z_STREAM_END || flush == Z_NO_FLUSH)) break;
-            WriteChunk("IDAT", chunk, ChunkSize - stream.avail_out);
-            stream.next_out = chunk;
-            stream.avail_out = ChunkSize;
-            if (result == Z_STREAM_END) return;
-        }
-        if (flush == Z_FINISH) WriteChunk("IDAT", chunk, ChunkSize - stream.avail_out);
-    }
+    /// What the deflater hands on.
+    void Write(const void* data, std::size_t size) override { WriteChunk("IDAT", data, size); }
 
     IByteSink& output;
-    z_stream stream{};
+    PictureDeflater deflater;
     /// The filtered row behind its filter byte, and the row before it.
     std::vector<std::uint8_t> filtered;
     std::vector<std::uint8_t> previous;
-    std::uint8_t chunk[ChunkSize];
 };
 
 PngWriter::PngWriter(IByteSink& sink, const PictureOptions& options) : state_(new State(sink))
@@ -110,18 +89,18 @@ PngWriter::~PngWriter() = default;
 void PngWriter::WriteRow(const std::uint8_t* row)
 {
     constexpr std::uint8_t difference_to_row_above = 2;
-    std::uint8_t* filtered = state_->filtered.data();
+    std::uint8_t* __restrict filtered = state_->filtered.data();
     std::uint8_t* previous = state_->previous.data();
     const std::size_t size = state_->previous.size();
     filtered[0] = difference_to_row_above;
     for (std::size_t index = 0; index < size; ++index) filtered[index + 1] = std::uint8_t(row[index] - previous[index]);
     std::memcpy(previous, row, size);
-    state_->Deflate(filtered, size + 1, Z_NO_FLUSH);
+    state_->deflater.Write(filtered, size + 1);
 }
 
 void PngWriter::Finish()
 {
-    state_->Deflate(nullptr, 0, Z_FINISH);
+    state_->deflater.Finish();
     state_->WriteChunk("IEND", nullptr, 0);
 }
 
