@@ -56,7 +56,10 @@ bool HasSubsetPrefix(std::string_view name)
 
 ISmartPtr<IFontEx> IFontEx::FromObject(IDictionary* object)
 {
-    const bool is_new = object && !object->GetDocObject();
+    // Each choice of a font on a page comes here, and the general way takes longer than anything else about it.
+    IRefObject* const attached = object ? object->GetDocObject() : nullptr;
+    if (attached && typeid(*attached) == typeid(CFont)) return ISmartPtr<IFontEx>(static_cast<CFont*>(attached));
+    const bool is_new = object && !attached;
     const ISmartPtr<IFontEx> font = GetWrapper<IFontEx, CFont>(object);
     if (is_new) static_cast<CFont&>(*font).ReportCJKFont();
     return font;
