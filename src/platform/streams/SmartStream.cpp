@@ -160,10 +160,9 @@ std::uint8_t* CStreamSection::GetDirectBuffer(std::uint32_t& length, std::uint64
 
 StreamPtr CStreamSection::CreateView()
 {
-    std::uint32_t length;
-    // Of a source in memory only this part is copied.
-    if (GetDirectBuffer(length, 0)) return nullptr;
-    return MakeRef<CStreamSection>(CreateStreamView(*inner_), start_, length_);
+    // Of a source that can't be shared only this part is copied.
+    const StreamPtr source = inner_->CreateView();
+    return source ? MakeRef<CStreamSection>(source, start_, length_) : nullptr;
 }
 
 void CStreamSection::MoveToMemory()
