@@ -279,6 +279,17 @@ void CContentToMarkup::SetMask(const qv_rect& bounds)
     area.Intersect(visible);
     if (area.IsEmpty()) return markup_.SetMask(nullptr);
     const bool is_known = mask_.dictionary == state.soft_mask && mask_.matrix == state.soft_mask_matrix;
+    if (!is_known)
+        if (const auto picture = parts_.FindMask(*state.soft_mask)) {
+            constexpr double far = 1e9;
+            SMarkupPicture placed = *picture;
+            placed.matrix *= state.soft_mask_matrix;
+            mask_ = {state.soft_mask,
+                     state.soft_mask_matrix,
+                     {-far, -far, 2 * far, 2 * far},
+                     std::make_shared<const SMarkupPicture>(std::move(placed))};
+            return markup_.SetMask(mask_.picture);
+        }
     if (!is_known || !Contains(mask_.area, area)) {
         // It serves several objects: the next one should find it, too.
         if (is_known) area = visible;

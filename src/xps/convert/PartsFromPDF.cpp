@@ -17,6 +17,7 @@
 #include "system/Random.h"
 #include "xps/Document.h"
 #include "xps/Package.h"
+#include "xps/convert/MaskPicture.h"
 #include "xps/convert/PackageParts.h"
 
 namespace QV::XPS {
@@ -188,6 +189,14 @@ const CPartsFromPDF::SImage& CPartsFromPDF::GetImage(PDF::IStreamObject& image, 
     const auto [place, is_new] = images_.try_emplace(&image);
     if (is_new) place->second = WriteImage(image, state);
     return place->second;
+}
+
+std::optional<SMarkupPicture> CPartsFromPDF::FindMask(const PDF::IDictionary& mask) const
+{
+    const auto picture = continues_page_ ? FindMaskPicture(service_, mask) : std::nullopt;
+    const auto known = picture ? images_.find(picture->image) : images_.end();
+    if (known == images_.end() || known->second.colors.empty() || !known->second.mask.empty()) return std::nullopt;
+    return SMarkupPicture{known->second.colors, picture->matrix};
 }
 
 std::string CPartsFromPDF::AddPicture(const StreamPtr& data, Graphics::ImageContainer kind)

@@ -51,6 +51,9 @@ public:
     /// Answers the name of the part.
     std::string AddPicture(const ISmartPtr<Graphics::IBitmapData>& pixels);
     const SImage& GetImage(PDF::IStreamObject& image, const PDF::Content::GraphicsState& state);
+    /// A mask that the package has as a picture already; nothing for others. Its matrix leads to where the mask was
+    /// set.
+    std::optional<SMarkupPicture> FindMask(const PDF::IDictionary& mask) const;
     /// The part of a colour space's profile. Only pages that are written anew keep theirs: for others, and for spaces
     /// without one, it is empty.
     const std::string& GetProfile(PDF::IObject* color_space);

@@ -1,6 +1,7 @@
 #include "xps/TestPackages.h"
 
 #include "codecs/images/ColorProfile.h"
+#include "codecs/images/ImageFiles.h"
 #include "content/ContentTools.h"
 #include "xps/convert/RCtoXPS.h"
 
@@ -175,4 +176,56 @@ TEST(ObjectsToXPS, WhatWasDeletedLeavesThePackage)
     EXPECT_EQ(save(), "a/x.dict b/1.png b/both.png b/unused.png ");
     package->GetDocumentSequence().GetDocument(0)->RemovePage(1);
     EXPECT_EQ(save(), "b/unused.png ");
+}
+
+// Drawn anew, they would be larger and less sharp.
+TEST(ObjectsToXPS, PicturesGoOnBeingMasks)
+{
+    const auto samples = Graphics::CStreamBitmap::Create(16, 16, Graphics::PixelGrey8);
+    for (std::uint32_t row = 0; row < 16; ++row) {
+        std::fill_n(samples->GetRow(row), 16, std::uint8_t(row * 17));
+        samples->CommitRow(row);
+    }
+    samples->SetResolution(96);
+    const StreamPtr file = CreateMemoryStream();
+    Graphics::EncodeAlphaMask(*samples, file);
+    CPackageWriter writer;
+    writer.AddPart("mask.png", "image/png", ReadWholeStream(*file));
+    const auto brush = [](const std::string& property) {
+        return "<" + property +
+               "><ImageBrush ImageSource='/mask.png' Viewbox='0,0,16,16' Viewport='10,10,80,80' "
+               "ViewboxUnits='Absolute' ViewportUnits='Absolute'/></" +
+               property + ">";
+    };
+    const ISmartPtr<CPackage> package =
+        Load(writer.Write({"<Path Data='M10,10 H60 V90 H10 Z' Fill='#FF0000'>" + brush("Path.OpacityMask") +
+                           "</Path><Canvas>" + brush("Canvas.OpacityMask") +
+                           "<Path Data='M60,10 H70 V90 H60 Z' Fill='#0000FF'/><Path "
+                           "Data='M70,10 H90 V90 H70 Z' Fill='#00FF00'/></Canvas>"}));
+    const auto draw = [&] {
+        std::vector<std::uint8_t> pixels(100 * 100 * 4);
+        GetPage(*package, 0)->CreateBitmapOnWhite(nullptr, 0)->ReadBGRA(0, 0, 100, 100, pixels);
+        return pixels;
+    };
+    const std::vector<std::uint8_t> wanted = draw();
+    const std::set<std::string> parts = ListParts(*package);
+    for (int round = 0; round < 2; ++round) {
+        {
+            const ISmartPtr<Content::IRichContentEx> content = GetPage(*package, 0)->GetRichContent();
+            auto& first = QueryInterface<Content::IRichContent>(content.Get())->GetObjects().GetItem(0);
+            first.SetOpacity(first.GetOpacity());
+        }
+        const StreamPtr saved = CreateMemoryStream();
+        package->Save(saved);
+        saved->Rewind();
+        package->Load(saved);
+        std::set<std::string> left = ListParts(*package);
+        std::erase_if(left, [](const std::string& name) { return name.ends_with(".rels"); });
+        for (const std::string& name : left) EXPECT_TRUE(parts.contains(name)) << name;
+        const std::vector<std::uint8_t> shown = draw();
+        int most = 0;
+        for (std::size_t index = 0; index < shown.size(); ++index)
+            most = std::max(most, std::abs(wanted[index] - shown[index]));
+        EXPECT_LE(most, 2);
+    }
 }
