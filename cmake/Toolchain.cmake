@@ -14,7 +14,8 @@ endif()
 
 find_program(mold_linker mold)
 if(mold_linker)
-  add_link_options(-fuse-ld=mold)
+  # What is called seldom lies apart, as other linkers place it by themselves.
+  add_link_options(-fuse-ld=mold -Wl,-z,keep-text-section-prefix)
 endif()
 
 find_program(ccache_program ccache)
