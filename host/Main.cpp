@@ -56,11 +56,11 @@ int ShowUsage()
     return 2;
 }
 
-/// A short run spends much of its time on being given memory, page by page. One large page holds all that a usual page
-/// of a document needs.
+/// A short run spends much of its time on being given memory, page by page. Large pages come in a moment, and mostly
+/// one is enough.
 void TakeMemoryAtOnce()
 {
-    constexpr std::size_t room = 2 * QV::LargePage;
+    constexpr std::size_t room = 8 * QV::LargePage;
     // The first block of this size is mapped by itself. Once it is free, the allocator keeps such blocks in its heap.
     static void* volatile block;
     block = std::malloc(room);
@@ -70,7 +70,7 @@ void TakeMemoryAtOnce()
     QV::AskForLargePages(block, room);
     const std::size_t before = QV::LargePage - std::uintptr_t(block) % QV::LargePage;
     std::free(block);
-    // What lies before the large page is passed over: never touched, it costs nothing.
+    // What lies before the first large page is passed over: never touched, it costs nothing.
     block = std::malloc(before);
 }
 
