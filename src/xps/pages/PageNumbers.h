@@ -8,7 +8,6 @@
 namespace QV::XPS {
 
 class CPackage;
-class CPage;
 
 /// What stands behind "#", from 0 on. Files count from 1.
 std::uint32_t ParsePageNumber(std::u16string_view number);

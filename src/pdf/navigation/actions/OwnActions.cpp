@@ -30,7 +30,7 @@ struct COwnActions : CBaseMemObject {
     /// Those that only one object names.
     std::unordered_set<const IDictionary*> own;
     std::unordered_map<std::pair<IDictionary*, std::string_view>, SCopies, SSlotHash> copies;
-    /// Thousands of links may share a long chain.
+    /// Thousands of links may share a long chain, or a list of a million fields. Beyond it they go on sharing.
     CStepBudget steps{Limits::ActionSteps};
 };
 
@@ -79,6 +79,22 @@ bool IsShared(const SActionSlot& slot, const std::vector<IDictionary*>& actions)
     const COwnActions& record = GetRecord(*slot.owner);
     const auto is_shared = [&](const IDictionary* one) { return one->IsIndirect() && !record.own.contains(one); };
     return (slot.is_trigger && slot.FindHolder()->IsIndirect()) || std::ranges::any_of(actions, is_shared);
+}
+
+/// How much there is to copy of an action.
+std::uint64_t CountValues(IObject* value)
+{
+    std::uint64_t count = 1;
+    if (const IArray* list = As<IArray>(value))
+        for (std::uint32_t index = 0; index < list->GetCount(); ++index) count += CountValues(list->GetRaw(index));
+    return count;
+}
+std::uint64_t CountValues(const std::vector<IDictionary*>& actions)
+{
+    std::uint64_t count = actions.size();
+    for (IDictionary* action : actions)
+        for (const auto& entry : action->GetEntries()) count += CountValues(ResolveObject(entry.value));
+    return count;
 }
 
 /// Triggers may be shared as a whole.
@@ -147,7 +163,7 @@ std::vector<IDictionary*> GetOwnActions(const SActionSlot& slot)
     std::uint64_t change = 0;
     for (IDictionary* action : actions) change = std::max(change, action->GetLastChange());
     if (copies.originals != actions || copies.last_change != change) {
-        if (!record.steps.TryTake(actions.size())) return actions;
+        if (!record.steps.TryTake(CountValues(actions))) return actions;
         copies.originals = actions;
         copies.last_change = change;
         MakeCopies(slot, copies);
