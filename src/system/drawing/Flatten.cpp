@@ -39,6 +39,13 @@ static void FlattenTurning(const qv_point (&curve)[4], double tolerance, double 
     FlattenTurning(second, tolerance, cosine, depth - 1, sink);
 }
 
+/// Programs write straight lines as curves whose control points lie on the ends, but for rounding. What direction that
+/// leaves means nothing, though a wide pen would turn its ends by it.
+static qv_point PutOnEnd(const qv_point& control, const qv_point& end, const qv_point& other_end)
+{
+    return (control - end).GetLength() < 0.001 * (other_end - end).GetLength() ? end : control;
+}
+
 void Flatten(const Geometry& geometry, const qv_matrix& matrix, double tolerance, LineSink& sink, double largest_turn)
 {
     const bool watches_turns = largest_turn < std::numbers::pi;
@@ -75,7 +82,8 @@ void Flatten(const Geometry& geometry, const qv_matrix& matrix, double tolerance
             next += 3;
             if (!IsFinite(p1) || !IsFinite(p2) || !IsFinite(p3)) end(false);
             if (is_open && watches_turns)
-                FlattenTurning({current, p1, p2, p3}, tolerance, cosine, 16, sink);
+                FlattenTurning({current, PutOnEnd(p1, current, p3), PutOnEnd(p2, p3, current), p3}, tolerance, cosine,
+                               16, sink);
             else if (is_open)
                 FlattenCubic(current, p1, p2, p3, tolerance, sink);
             current = p3;
