@@ -229,7 +229,11 @@ ISmartPtr<IFontFile> CFont::OpenMasterSubstitute()
     Type1Options options;
     options.design_weight = (is_serif ? 2 : 5) * (stem > 0 ? stem : 94);
     const bool leans_anyway = style_ & FontStyle::Italic;
-    options.italic_angle = descriptor && !leans_anyway ? descriptor->GetNumber("ItalicAngle", 0) : 0;
+    options.italic_angle = descriptor ? descriptor->GetNumber("ItalicAngle", 0) : 0;
+    // Programs that leave the angle out still name the style.
+    const bool is_named = name_.find(u"Italic") != name_.npos || name_.find(u"Oblique") != name_.npos;
+    if (options.italic_angle == 0 && is_named) options.italic_angle = -12;
+    if (leans_anyway) options.italic_angle = 0;
     options.name = u"mm" + name_;
     // The packs' own fonts have one weight each.
     const std::u16string pack_font = is_bold    ? is_serif ? u"Times-Bold" : u"Helvetica-Bold"
