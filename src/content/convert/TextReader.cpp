@@ -172,7 +172,7 @@ TextPlace CTextReader::FindPlace(const qv_matrix& start, const CTextStyle& style
         text_->AppendRun(MakeRuns(*GetLastRun().style, u"\n").front());
     end_ = start;
     line_start_ = qv_matrix::Translation(is_vertical ? 0 : -GetAdjustmentLength(style, lead), 0) * start;
-    return {is_vertical ? 0 : lead, line_start_};
+    return {is_vertical ? 0 : lead, std::make_shared<const qv_matrix>(line_start_)};
 }
 
 /// Many programs set words apart by gaps alone: these are blanks to whoever edits the text. True when the run stands
@@ -232,7 +232,8 @@ void CTextReader::Show(const ShownText& text, const GraphicsState& state, const 
     }
     if (source.IsClip()) {
         const qv_matrix place = start * state.matrix * clip_->GetOwnMatrix().GetInverse();
-        clip_->AppendRun(MakeCodedRun(GetStyle(CTextStyle::State(look)), std::string(text.bytes), {0, place}));
+        clip_->AppendRun(MakeCodedRun(GetStyle(CTextStyle::State(look)), std::string(text.bytes),
+                                      {0, std::make_shared<const qv_matrix>(place)}));
     }
     if (source.mode == 7) return;
     MovePlaceToStyle(begin, look);

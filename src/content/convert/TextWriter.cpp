@@ -175,7 +175,7 @@ void CTextWriter::BeginRun(const TextRun& run, const qv_matrix&)
 
     // The place comes first, and then how far the text begins from there: by that centred text finds its middle again.
     if (!font_ || is_vertical_ || run.place.adjustment == 0 || (end_ && !run.place.matrix)) return;
-    const qv_matrix place = run.place.matrix.value_or(qv_matrix());
+    const qv_matrix place = run.place.matrix ? *run.place.matrix : qv_matrix();
     end_.reset();
     MoveTo(qv_matrix::Scaling(1, is_y_up_ ? 1 : -1) * place);
 }

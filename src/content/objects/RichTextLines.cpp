@@ -99,13 +99,14 @@ void BeginLine(CTextRuns& runs, std::uint32_t position, CTextStyle* line_end)
 void AlignLines(const CRichText& text, Body& body, const std::vector<RCWrapLine>& lines, double width, double share)
 {
     CTextRuns& runs = body.runs;
-    qv_matrix start = runs.Get(0).place.matrix.value_or(qv_matrix());
+    qv_matrix start = runs.Get(0).place.matrix ? *runs.Get(0).place.matrix : qv_matrix();
     for (const RCWrapLine& line : lines) {
         const std::size_t run = runs.Split(line.first);
         const CTextStyle& style = *runs.Get(run).style;
         TextPlace place{MakeAdjustment(style, (width - line.width) * share), {}};
         // Lines that no line feed ends go on below by themselves.
-        if (line.first == 0 ? runs.Get(0).place.matrix.has_value() : !runs.BeginsLine(line.first)) place.matrix = start;
+        if (line.first == 0 ? runs.Get(0).place.matrix != nullptr : !runs.BeginsLine(line.first))
+            place.matrix = std::make_shared<const qv_matrix>(start);
         runs.SetPlace(run, place);
         const std::uint32_t last = line.first + line.count - 1;
         const double height = runs.Get(runs.Find(last)).style->GetLineHeight();

@@ -208,7 +208,8 @@ private:
 const std::vector<Text::ShapedGlyph>& CShapedLetters::Get(const Text::FacePtr& face, std::u16string_view text,
                                                           std::uint32_t first, std::uint8_t level)
 {
-    Part& part = parts_[first];
+    if (!parts_) parts_ = std::make_unique<std::map<std::uint32_t, Part>>();
+    Part& part = (*parts_)[first];
     if (part.face == face && part.end == text.size() && part.level == level) return part.glyphs;
     const std::u16string_view letters = text.substr(first);
     part = {face, text.size(), level,

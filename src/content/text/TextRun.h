@@ -17,8 +17,8 @@ using PDF::Content::WidestLetterGap;
 struct TextPlace {
     /// Moves the start back, in thousandths of the font size, as numbers between the strings of PDF do.
     double adjustment = 0;
-    /// In the text's own space. The adjustment counts from there.
-    std::optional<qv_matrix> matrix;
+    /// In the text's own space. The adjustment counts from there. Null for nearly all.
+    std::shared_ptr<const qv_matrix> matrix;
     /// The content said where, rather than how far behind the last letter: other readers may find that one wider.
     bool is_fixed = false;
 
@@ -38,7 +38,7 @@ public:
     CShapedLetters(const CShapedLetters&) {}
     CShapedLetters& operator=(const CShapedLetters&)
     {
-        parts_.clear();
+        parts_ = nullptr;
         return *this;
     }
     /// Of the letters from `first` on, which all have one level. `text` ends with the last of them.
@@ -52,8 +52,8 @@ private:
         std::uint8_t level = 0;
         std::vector<Text::ShapedGlyph> glyphs;
     };
-    /// By their first letter.
-    std::map<std::uint32_t, Part> parts_;
+    /// By their first letter. Null until somebody asks.
+    std::unique_ptr<std::map<std::uint32_t, Part>> parts_;
 };
 
 /// For a line feed among letters. `line_end` is that of another one, or null: it says how far apart lines are, which

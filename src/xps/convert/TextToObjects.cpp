@@ -74,8 +74,9 @@ void CXPStoRC::AddRuns(CRichText& text, CTextStyle& style, SMarkup element, cons
         std::string indices = ToUtf8(element.Get(u"Indices"));
         // By these it is told from a text that is still to be put in order.
         if (indices.empty() && placed.run.bidi_level & 1) indices.push_back(';');
-        text.AppendRun(Content::MakeGlyphRun(
-            style, letters, indices, {.matrix = slant * qv_matrix::Translation(placed.origin.x, placed.origin.y)}));
+        text.AppendRun(Content::MakeGlyphRun(style, letters, indices,
+                                             {.matrix = std::make_shared<const qv_matrix>(
+                                                  slant * qv_matrix::Translation(placed.origin.x, placed.origin.y))}));
         return;
     }
     // Each glyph is turned by itself.
@@ -84,8 +85,8 @@ void CXPStoRC::AddRuns(CRichText& text, CTextStyle& style, SMarkup element, cons
     std::size_t index = 0;
     Text::PlaceGlyphs(placed.run, placed.origin, [&](std::uint16_t glyph, const qv_matrix& place) {
         const std::u16string& said = items[index++].text;
-        text.AppendRun(
-            Content::MakeGlyphRun(style, said.empty() ? u" " : said, std::to_string(glyph), {.matrix = to_em * place}));
+        text.AppendRun(Content::MakeGlyphRun(style, said.empty() ? u" " : said, std::to_string(glyph),
+                                             {.matrix = std::make_shared<const qv_matrix>(to_em * place)}));
     });
 }
 
