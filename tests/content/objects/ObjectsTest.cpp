@@ -254,9 +254,10 @@ TEST(RichObjects, GoThroughTheClipboardOfTheirDocument)
     const auto save = [&] {
         const StreamPtr file = CreateMemoryStream();
         turned.document->SaveToStream(file);
-        return file->GetSize();
+        // The number of the saved state differs each time, in length, too.
+        return Tools::ReadAll(*file).find("/ID");
     };
-    const std::uint64_t size = save();
+    const std::size_t size = save();
     IRichObject& box = Tools::AddBox(turned.content->GetObjects(), {1, 2, 3, 4});
     IRichClipboard& clipboard = turned.content->GetClipboard();
     IRichObject& entry = clipboard.Add(0, box);
