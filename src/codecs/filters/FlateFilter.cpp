@@ -47,17 +47,18 @@ FlateState CheckFlate(const StreamPtr& data)
     class CNowhere final : public IByteSink {
         void Write(const void*, std::size_t) override {}
     };
-    const auto has_end = [&](bool is_raw) {
+    const auto check = [&](bool is_raw) {
         CNowhere nowhere;
         COutputBudget budget;
         data->Seek(is_raw ? header : 0);
         CZStream stream(data, false, Z_DEFAULT_COMPRESSION, is_raw);
         stream.Inflate(nowhere, budget);
-        return stream.GetEnd() != 0;
+        if (stream.GetEnd()) return FlateState::Whole;
+        return !stream.IsDamaged() && EndsWithFlush(*data) ? FlateState::WithoutSum : FlateState::BrokenOff;
     };
-    if (has_end(false)) return FlateState::Whole;
-    const bool is_whole = (data->GetSize() > header && has_end(true)) || EndsWithFlush(*data);
-    return is_whole ? FlateState::WithoutSum : FlateState::BrokenOff;
+    const FlateState state = check(false);
+    if (state != FlateState::BrokenOff || data->GetSize() <= header) return state;
+    return check(true) == FlateState::BrokenOff ? FlateState::BrokenOff : FlateState::WithoutSum;
 }
 
 void CFlateFilter::Encode(const StreamPtr& input, IStream& output)

@@ -56,7 +56,8 @@ void CZStream::Inflate(IByteSink& target, COutputBudget& budget)
             const std::uint32_t made = BufferSize - library_.avail_out;
             budget.Take(made);
             if (made) target.Write(output, made);
-            if (result == Z_DATA_ERROR || result == Z_NEED_DICT) return;
+            is_damaged_ = result == Z_DATA_ERROR || result == Z_NEED_DICT;
+            if (is_damaged_) return;
             if (result != Z_OK && result != Z_STREAM_END && result != Z_BUF_ERROR) ThrowError(Error::Library);
             // A full buffer may hide more, even when all input is used up; a call that made nothing has nothing left.
         } while (result == Z_OK && library_.avail_out == 0);

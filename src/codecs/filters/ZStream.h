@@ -22,6 +22,8 @@ public:
     void Inflate(IByteSink& target, COutputBudget& budget);
     /// Where in the source the data ended that were inflated; 0 when they broke off.
     std::uint64_t GetEnd() const { return end_; }
+    /// Whether something in them made no sense.
+    bool IsDamaged() const { return is_damaged_; }
     /// From the source's position to its end; an empty source gives nothing at all.
     void Deflate(IStream& target);
 
@@ -34,6 +36,7 @@ private:
     z_stream library_{};
     std::uint64_t position_;
     std::uint64_t end_ = 0;
+    bool is_damaged_ = false;
     std::unique_ptr<std::uint8_t[]> input_;
 };
 

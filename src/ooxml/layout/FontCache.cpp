@@ -41,10 +41,12 @@ TextFontPtr CFontCache::FindDocumentFont(const SFontChoice& face)
     return FindOnce(document_fonts_, face, [&] { return LocateDocumentFont(face); });
 }
 
-TextFontPtr CFontCache::OpenEmbeddedFont(const std::optional<Word::CFontRel>& embedded) const
+TextFontPtr CFontCache::OpenEmbeddedFont(const std::optional<Word::CFontRel>& embedded)
 {
-    TextFontPtr found;
-    if (embedded)
+    if (!embedded) return nullptr;
+    const auto [entry, is_new] = embedded_fonts_.try_emplace(embedded->id);
+    TextFontPtr& found = entry->second;
+    if (is_new)
         IgnoreDamage("embedded font", [&] {
             if (const StreamPtr file = table_.OpenEmbeddedFont(*embedded)) found = CTextFont::FromFile(file);
         });
@@ -61,9 +63,7 @@ TextFontPtr CFontCache::FindEmbeddedFont(const Word::CFontDescription& font, con
     if (installed && Ascii::ToLower(installed->GetFace().family) == Ascii::ToLower(face.family)) return installed;
     // The same letters in another weight come before those of another font. Upright ones stay upright if they can.
     for (const std::size_t other : {wanted ^ 1, wanted ^ 2, wanted ^ 3})
-        if (*files[other])
-            if (TextFontPtr found = FindDocumentFont({face.family, MakeSimpleStyle(other & 1, other & 2)}))
-                return found;
+        if (TextFontPtr found = OpenEmbeddedFont(*files[other])) return found;
     return nullptr;
 }
 

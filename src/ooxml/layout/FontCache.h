@@ -35,13 +35,15 @@ private:
     /// The first one of some names that is there.
     Content::TextFontPtr FindInList(std::u16string_view names, char16_t separator, StyleWord style);
     Content::TextFontPtr LocateDocumentFont(const SFontChoice& face);
-    Content::TextFontPtr OpenEmbeddedFont(const std::optional<Word::CFontRel>& embedded) const;
+    Content::TextFontPtr OpenEmbeddedFont(const std::optional<Word::CFontRel>& embedded);
     /// In the style that is nearest, or the installed one of that name.
     Content::TextFontPtr FindEmbeddedFont(const Word::CFontDescription& font, const SFontChoice& face);
 
     const Word::IFontTable& table_;
     /// By folded names, null for what isn't there.
     std::map<SFontChoice, Content::TextFontPtr> document_fonts_, styled_fonts_;
+    /// By relation, null for damaged ones.
+    std::map<std::u16string, Content::TextFontPtr> embedded_fonts_;
     CRCHolder holder_;
     ISmartPtr<Content::CRichContent> scratch_;
     using Look = std::tuple<const Content::CTextFont*, double, double, std::uint32_t, bool>;

@@ -48,8 +48,11 @@ STextLine GetShownPart(const STextLine& line, double& left, double from, double 
     };
     const auto ends_word = [&](std::uint32_t unit) { return line.runs.GetUnit(unit) == u' '; };
     std::uint32_t first = find(from), end = find(to);
+    // A line that ends at the very edge may seem to reach beyond it: places in lines are rounded.
+    if (first == length) return line.GetPart(length, length);
     for (std::uint32_t steps = 0; first > 0 && !ends_word(first); --first)
         if (++steps > most_hidden && line.runs.IsBetweenCharacters(first)) break;
+    if (first > 0 && first < end && ends_word(first)) ++first;
     for (std::uint32_t steps = 0; end < length && !ends_word(end); ++end)
         if (++steps > most_hidden && line.runs.IsBetweenCharacters(end)) break;
     STextLine part = line.GetPart(first, end);

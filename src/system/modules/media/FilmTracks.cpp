@@ -50,7 +50,8 @@ void CFilmTracks::ReadEdits(SFilmTrack& track, std::string_view edits, double un
 {
     const int size = GetNumber(edits, 0, 1) ? 8 : 4;
     const std::uint64_t time_size = std::uint64_t(size), nothing = size == 8 ? ~0ull : 0xFFFFFFFF;
-    for (std::uint64_t row = 8; row < edits.size(); row += time_size * 2 + 4) {
+    const std::uint64_t row_size = time_size * 2 + 4;
+    for (std::uint64_t row = 8; row + row_size <= edits.size(); row += row_size) {
         const std::uint64_t start = GetNumber(edits, row + time_size, size);
         if (start != nothing) {
             track.first_shown = start;

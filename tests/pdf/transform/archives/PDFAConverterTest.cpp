@@ -432,6 +432,12 @@ TEST(PDFAConverter, ContentThatEndsWithAFlushIsWhole)
     const Tools::CTempFolder folder;
     EXPECT_EQ(Judge(*document, 0x1B, folder), "");
     EXPECT_EQ(GetPixel(*document, 5, 195)[0], 0);
+
+    // The end alone says nothing of what stands before it: a block of no known kind.
+    const std::string broken = stored.substr(0, 19) + std::string("\x06\0\0\xFF\xFF", 5);
+    const auto damaged = LoadPage("/X Do", "/XObject<</X 5 0 R>>", "",
+                                  {MakeStreamObject("/Subtype/Form/BBox[0 0 99 99]/Filter/FlateDecode", broken)});
+    EXPECT_NE(Tools::CodeOf([&] { damaged->ConvertToPDFA(0x1B, 0, nullptr); }), 0u);
 }
 
 TEST(PDFAConverter, NewProfilesBecomeOldOnes)
