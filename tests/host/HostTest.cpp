@@ -148,12 +148,12 @@ TEST(Host, TellsThatNothingWasSigned)
 
 #ifndef __SANITIZE_ADDRESS__
 // A library that is linked makes each start slower. Name new ones in cmake/Library.cmake, which opens all that are
-// written in C when they are needed.
+// written in C when they are needed. Nearly all documents need zlib.
 TEST(Host, StartsWithFewLibraries)
 {
     const CTempFolder folder;
     EXPECT_TRUE(folder.Run("objdump -p '" BUILD_FOLDER "/libvelantro.so' | grep NEEDED | "
-                           "grep -vE 'lib(polyclipping|stdc\\+\\+|gcc_s|m|c)\\.so|ld-linux' || true"));
+                           "grep -vE 'lib(z|stdc\\+\\+|gcc_s|m|c)\\.so|ld-linux' || true"));
     EXPECT_EQ(folder.output, "");
 }
 #endif
