@@ -1,5 +1,7 @@
 #include "system/imaging/PictureDeflater.h"
 
+#include "system/imaging/PrefixCode.h"
+
 #include <bit>
 
 namespace QV::Imaging {
@@ -14,6 +16,8 @@ constexpr std::size_t Lookahead = 65536;
 constexpr std::size_t OutputSize = 65536;
 constexpr std::size_t TokensPerBlock = 16384;
 constexpr int HashBits = 13;
+/// Blocks with fewer bytes a token look like photographs.
+constexpr std::size_t BytesOfDenseToken = 3;
 constexpr std::uint32_t EndOfBlock = 256;
 constexpr std::size_t SymbolCount = 286;
 constexpr std::size_t DistanceCount = 30;
@@ -55,107 +59,35 @@ std::size_t CountZeros(const std::uint8_t* from, std::size_t limit)
 
 /// The symbol of a length or distance, and the bits that say which of its values is meant.
 struct Step {
-    std::uint32_t symbol;
-    std::uint32_t extra;
-    std::uint32_t extra_bits;
+    std::uint16_t symbol;
+    std::uint16_t extra;
+    std::uint16_t extra_bits;
 };
 
 /// Both scales grow alike: each doubling of the value has two to the power of `StepBits` symbols.
 template<int StepBits>
-Step GetStep(std::uint32_t value)
+constexpr Step GetStep(std::uint32_t value)
 {
-    if (value < (2u << StepBits)) return {value, 0, 0};
-    const std::uint32_t bits = std::uint32_t(std::bit_width(value)) - 1 - StepBits;
-    return {(bits << StepBits) + (value >> bits), value & ((1u << bits) - 1), bits};
+    if (value < (2u << StepBits)) return {std::uint16_t(value), 0, 0};
+    const int bits = int(std::bit_width(value)) - 1 - StepBits;
+    return {std::uint16_t((std::uint32_t(bits) << StepBits) + (value >> bits)),
+            std::uint16_t(value & ((1u << bits) - 1)), std::uint16_t(bits)};
 }
 
-Step GetLengthStep(std::uint32_t length)
-{
-    if (length == MaxLength) return {285, 0, 0};
-    Step step = GetStep<2>(length - 3);
-    step.symbol += 257;
-    return step;
-}
+constexpr auto LengthSteps = [] {
+    std::array<Step, MaxLength + 1> steps{};
+    for (std::uint32_t length = 3; length < MaxLength; ++length) {
+        steps[length] = GetStep<2>(length - 3);
+        steps[length].symbol += EndOfBlock + 1;
+    }
+    steps[MaxLength] = {SymbolCount - 1, 0, 0};
+    return steps;
+}();
 
-Step GetDistanceStep(std::uint32_t distance)
+inline Step GetDistanceStep(std::uint32_t distance)
 {
     return GetStep<1>(distance - 1);
 }
-
-/// Prefix codes for symbols by how often they occur.
-template<std::size_t Count>
-struct Code {
-    std::uint32_t frequencies[Count]{};
-    std::uint8_t lengths[Count]{};
-    /// With the first bit lowest, as they are written.
-    std::uint16_t codes[Count]{};
-
-    void Build(int max_bits)
-    {
-        std::uint32_t weights[Count];
-        std::copy_n(frequencies, Count, weights);
-        while (!FindLengths(weights, max_bits))
-            for (std::uint32_t& weight : weights) weight = (weight + 1) / 2;
-        AssignCodes();
-    }
-
-private:
-    /// False if a code gets too long.
-    bool FindLengths(const std::uint32_t (&weights)[Count], int max_bits)
-    {
-        // Leaves by weight, then the nodes above them, which come in the order of their weights by themselves.
-        std::uint64_t leaves[Count];
-        std::size_t leaf_count = 0;
-        for (std::size_t symbol = 0; symbol < Count; ++symbol) {
-            lengths[symbol] = 0;
-            if (weights[symbol]) leaves[leaf_count++] = std::uint64_t(weights[symbol]) << 16 | symbol;
-        }
-        if (leaf_count < 2) {
-            for (std::size_t index = 0; index < leaf_count; ++index) lengths[leaves[index] & 0xFFFF] = 1;
-            return true;
-        }
-        std::sort(leaves, leaves + leaf_count);
-        std::uint64_t nodes[Count];
-        std::uint16_t leaf_parents[Count], node_parents[Count];
-        std::size_t next_leaf = 0, next_node = 0;
-        for (std::size_t node = 0; node + 1 < leaf_count; ++node) {
-            std::uint64_t sum = 0;
-            for (int child = 0; child < 2; ++child) {
-                if (next_leaf < leaf_count && (next_node == node || leaves[next_leaf] >> 16 <= nodes[next_node])) {
-                    sum += leaves[next_leaf] >> 16;
-                    leaf_parents[next_leaf++] = std::uint16_t(node);
-                } else {
-                    sum += nodes[next_node];
-                    node_parents[next_node++] = std::uint16_t(node);
-                }
-            }
-            nodes[node] = sum;
-        }
-        std::uint8_t depths[Count];
-        depths[leaf_count - 2] = 0;
-        for (std::size_t node = leaf_count - 2; node-- > 0;)
-            depths[node] = std::uint8_t(depths[node_parents[node]] + 1);
-        for (std::size_t leaf = 0; leaf < leaf_count; ++leaf) {
-            const int length = depths[leaf_parents[leaf]] + 1;
-            if (length > max_bits) return false;
-            lengths[leaves[leaf] & 0xFFFF] = std::uint8_t(length);
-        }
-        return true;
-    }
-
-    void AssignCodes()
-    {
-        std::uint32_t next[17]{}, counts[17]{};
-        for (const std::uint8_t length : lengths) ++counts[length];
-        counts[0] = 0;
-        for (int length = 1; length <= 15; ++length) next[length + 1] = (next[length] + counts[length]) << 1;
-        for (std::size_t symbol = 0; symbol < Count; ++symbol) {
-            std::uint32_t code = lengths[symbol] ? next[lengths[symbol]]++ : 0, reversed = 0;
-            for (int bit = 0; bit < lengths[symbol]; ++bit, code >>= 1) reversed = reversed << 1 | (code & 1);
-            codes[symbol] = std::uint16_t(reversed);
-        }
-    }
-};
 
 /// Equal lengths of codes, as the head of a block names them.
 struct LengthRun {
@@ -218,7 +150,7 @@ struct PictureDeflater::State {
     }
     void AddMatch(std::size_t length, std::size_t distance)
     {
-        ++symbols.frequencies[GetLengthStep(std::uint32_t(length)).symbol];
+        ++symbols.frequencies[LengthSteps[length].symbol];
         ++distances.frequencies[GetDistanceStep(std::uint32_t(distance)).symbol];
         AddToken(std::uint32_t(length << 16 | distance));
     }
@@ -233,8 +165,8 @@ struct PictureDeflater::State {
     void WriteCodes();
 
     IByteSink& sink;
-    Code<SymbolCount> symbols;
-    Code<DistanceCount> distances;
+    PrefixCode<SymbolCount> symbols;
+    PrefixCode<DistanceCount> distances;
     std::size_t token_count = 0;
     std::size_t output_size = 0;
     std::uint64_t pending = 0;
@@ -244,6 +176,9 @@ struct PictureDeflater::State {
     std::size_t start = 0, end = 0;
     /// The place of the window's first byte in the stream; it may overflow.
     std::uint32_t base = 0;
+    /// Where the present block began, and whether the last one looked like a photograph.
+    std::uint32_t block_place = 0;
+    bool is_dense = false;
     /// Where three bytes stood last, by their hash; 0 for those that never did.
     std::uint32_t places[1 << HashBits]{};
     /// The length of a match above its distance, or a byte alone.
@@ -286,7 +221,7 @@ std::size_t PictureDeflater::State::AddMatchAt(std::size_t at)
     if (length < 3) return 0;
     AddMatch(length, distance);
     // Photographs have short matches alone, and lose by each that isn't found.
-    if (length <= 16 && length < limit - 4)
+    if (is_dense && length <= 16 && length < limit - 4)
         for (std::size_t next = at + 1; next < at + length; ++next) FindPlace(next) = base + std::uint32_t(next);
     return length;
 }
@@ -329,7 +264,7 @@ void PictureDeflater::State::WriteCodes()
     std::uint8_t all[SymbolCount + DistanceCount];
     std::copy_n(symbols.lengths, SymbolCount, all);
     std::copy_n(distances.lengths, DistanceCount, all + SymbolCount);
-    Code<19> code;
+    PrefixCode<19> code;
     LengthRun runs[SymbolCount + DistanceCount];
     std::size_t run_count = 0;
     for (std::size_t at = 0; at < sizeof all; at += runs[run_count++].count) {
@@ -366,7 +301,7 @@ void PictureDeflater::State::WriteBlock(bool is_last)
         if (!length) {
             PutBits(symbols.codes[token], symbols.lengths[token]);
         } else {
-            const Step step = GetLengthStep(length), back = GetDistanceStep(token & 0xFFFF);
+            const Step step = LengthSteps[length], back = GetDistanceStep(token & 0xFFFF);
             PutBits(symbols.codes[step.symbol], symbols.lengths[step.symbol]);
             PutBits(step.extra, step.extra_bits);
             PutBits(distances.codes[back.symbol], distances.lengths[back.symbol]);
@@ -378,6 +313,9 @@ void PictureDeflater::State::WriteBlock(bool is_last)
     StoreBits();
     std::fill_n(symbols.frequencies, SymbolCount, 0);
     std::fill_n(distances.frequencies, DistanceCount, 0);
+    const std::uint32_t place = base + std::uint32_t(start);
+    is_dense = place - block_place < BytesOfDenseToken * token_count;
+    block_place = place;
     token_count = 0;
 }
 

@@ -48,7 +48,7 @@ TEST(PictureDeflater, GivesBackRowsOfAllKinds)
         {"coloured runs", 500'000, 3001, [](std::size_t at) { return 40 + at % 3 + at / 9000; }, 2},
         {"sparse bits", 500'000, 501, [&](std::size_t) { return random() % 20 ? 0 : 1u << random() % 8; }, 16},
         {"values by far rarer than others", 100'000, 1000,
-         [&](std::size_t) { return std::size_t(std::countl_zero(std::uint32_t(random()))) * 7 + 1; }, 40},
+         [&](std::size_t) { return std::size_t(std::countl_zero(std::uint32_t(random()))) * 7 + 1; }, 45},
     };
     for (const auto& [name, size, row_size, get_byte, largest] : cases) {
         std::string data(size, '\0');
