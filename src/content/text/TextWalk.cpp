@@ -194,7 +194,8 @@ void CTextWalk::ShowCodes(const TextRun& run)
         TextCluster cluster;
         if (run.unit_length) {
             cluster.first = code.begin / run.unit_length;
-            cluster.end = cluster.first + 1;
+            // Codes without a text of their own stand inside of a unit.
+            cluster.end = cluster.first + (code.begin % run.unit_length == 0);
         } else {
             while (part + 1 < parts.size() && parts[part].end_byte <= code.begin) ++part;
             cluster.end = parts[part].end_unit;

@@ -20,6 +20,8 @@ constexpr std::uint64_t RepeatedValues = 1'000'000;
 constexpr std::uint64_t ComparedWords = 100'000'000;
 /// Places at which the forms of one page are changed each for itself.
 constexpr std::uint64_t PlacedForms = 30'000;
+/// Of forms that redaction copies, since they lose something in one place alone.
+constexpr std::uint64_t OperatorsOfOwnForms = 1'000'000;
 /// Values in a dictionary that is written into content.
 constexpr std::uint64_t OperandsOfOperator = 100'000;
 /// Bytes that come out of the inline images of one page while their ends are looked for.

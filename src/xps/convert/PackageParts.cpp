@@ -44,7 +44,8 @@ std::vector<std::pair<CPackageParts::SPicture, ISmartPtr<ISharedBitmap>>> CPacka
 {
     std::vector<std::pair<SPicture, ISmartPtr<ISharedBitmap>>> pictures;
     for (const auto& [parts, loaded] : pictures_)
-        if (loaded.IsUnchanged() && resources_.GetPackage().PartExists(parts.image))
+        if (loaded.IsUnchanged() && resources_.GetPackage().PartExists(parts.image) &&
+            (parts.profile.empty() || resources_.GetPackage().PartExists(parts.profile)))
             pictures.emplace_back(parts, loaded.picture);
     return pictures;
 }

@@ -136,7 +136,8 @@ void CLeftoverParts::Keep(const std::string& part_name)
 void CLeftoverParts::CleanSharedDictionary()
 {
     resources_.CleanSharedDictionary([&](std::u16string_view key, XML::Node& entry, const std::string& part_name) {
-        if (!words_.contains(GetLastWord(ToUtf8(key)))) return false;
+        const std::string word = GetLastWord(ToUtf8(key));
+        if (!word.empty() && !words_.contains(word)) return false;
         for (XML::Node* element = &entry; element; element = XML::GetNextNode(*element, &entry))
             for (const XML::Attribute* item = element->GetFirstAttribute(); item; item = item->GetNextAttribute())
                 if (item->GetValue().starts_with(u'{'))

@@ -65,8 +65,11 @@ namespace {
 std::optional<std::size_t> FindNumber(std::u16string_view uri)
 {
     const std::size_t mark = uri.find(u'#');
-    const bool has_number = mark != uri.npos && mark + 1 < uri.size() && Ascii::IsDigit(uri[mark + 1]);
-    return has_number && uri.find(u':') == uri.npos ? std::optional(mark + 1) : std::nullopt;
+    if (mark == uri.npos || mark + 1 == uri.size() || uri.find(u':') != uri.npos) return {};
+    const std::u16string_view file = uri.substr(0, mark);
+    const bool is_own = file.empty() || file.ends_with(u".fdseq") || file.ends_with(u".fdoc");
+    const bool is_number = uri.find_first_not_of(u"0123456789", mark + 1) == uri.npos;
+    return is_own && is_number ? std::optional(mark + 1) : std::nullopt;
 }
 
 constexpr std::u16string_view OutlineTarget = u"OutlineTarget";
@@ -92,7 +95,8 @@ std::optional<std::u16string> CPageNumbers::Renumber(std::u16string_view uri) co
     const std::optional<std::size_t> start = FindNumber(uri);
     if (!start) return {};
     const std::uint32_t number = ParsePageNumber(uri.substr(*start));
-    const auto place = number < kept_.size() ? places_.find(kept_[number].Get()) : places_.end();
+    if (number >= kept_.size()) return {};
+    const auto place = places_.find(kept_[number].Get());
     if (place == places_.end()) return u"";
     if (place->second == number) return {};
     return std::u16string(uri.substr(0, *start)) + FromUtf8(std::to_string(place->second + 1));

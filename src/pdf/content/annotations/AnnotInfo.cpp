@@ -148,6 +148,10 @@ bool CAnnotInfo::IsEmptyOnPurpose(IDictionary& appearances) const
 {
     const FieldType field = GetFieldType(annotation_);
     if (field == FieldType::Button) {
+        // Who draws one state and leaves out "Off" wants nothing there.
+        const IDictionary* states = appearances.GetDictionary("N");
+        for (std::uint32_t index = 0; states && index < states->GetCount(); ++index)
+            if (states->GetStream(states->GetKey(index))) return true;
         const IDictionary* looks = annotation_.GetDictionary("MK");
         return !looks || !(looks->Get("BC") || looks->Get("BG") || (looks->Get("CA") && GetState() != "Off"));
     }

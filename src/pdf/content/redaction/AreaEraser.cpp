@@ -174,6 +174,8 @@ IStreamObject* CAreaEraser::ExamineDrawnForm(IStreamObject& form, IDictionary* r
     const ISmartPtr<IXOFormEx> wrapper = CXOForm::FromObject(&form);
     if (!wrapper) return nullptr;
     QueryInterface<IDocObject>(wrapper.Get())->Flush();
+    if (!own_operators_.TryTake(wrapper->GetContentStream()->GetOperators().size()))
+        return ExamineForm(form, resources, matrix) ? &form : nullptr;
     auto* own = static_cast<IStreamObject*>(form.IObject::Clone(service_.GetObjectStorage()));
     {
         const CEntered entered(entered_, form);

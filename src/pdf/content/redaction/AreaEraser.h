@@ -2,6 +2,7 @@
 #pragma once
 
 #include "base/Guards.h"
+#include "pdf/content/Limits.h"
 #include "pdf/content/operators/ContentStream.h"
 #include "pdf/core/objects/ObjectStorage.h"
 #include "platform/graphics/Region.h"
@@ -111,6 +112,8 @@ private:
     /// Forms that the page shows several times, and what each place is to show instead; null for the same as before.
     std::optional<std::unordered_set<IStreamObject*>> repeated_;
     std::map<FormPlace, IStreamObject*> own_forms_;
+    /// Operators in them. Beyond it, forms lose what is marked wherever they stand.
+    CStepBudget own_operators_{Limits::OperatorsOfOwnForms};
     std::uint32_t open_own_forms_ = 0;
     CStepBudget forms_left_;
     std::uint32_t findings_ = 0;

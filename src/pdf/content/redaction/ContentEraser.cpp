@@ -279,7 +279,9 @@ private:
         qv_rect rect;
         const GraphicsState& state = GetState();
         if (!state.matrix.IsRightAngleRotation() || !shape.IsRectangle(state.matrix, rect)) return false;
-        const bool is_opaque = state.fill_alpha == 1 && state.blend_mode == -1 && !state.soft_mask && !GetFillPattern();
+        // What a form draws blends as the form does, of which its own content knows nothing.
+        const bool is_form = GetOwner().GetArray("BBox");
+        const bool is_opaque = !is_form && state.fill_alpha == 1 && state.blend_mode == -1 && !state.soft_mask && !GetFillPattern();
         const std::optional<std::vector<qv_rect>> rest = CutRectangle(rect, eraser_.GetRectangles(), is_opaque);
         if (!rest) return false;
         const qv_matrix back = state.matrix.GetInverse();

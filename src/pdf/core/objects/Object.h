@@ -47,7 +47,8 @@ constexpr std::uint16_t EmbeddedFile = 0x40;
 constexpr std::uint16_t Hexadecimal = 0x80;
 /// A tool of the viewer draws this annotation itself.
 constexpr std::uint16_t DrawnByTool = 0x100;
-/// Changed by a quiet edit, which counts with the next real one.
+/// Changed by a quiet edit, which counts with the next real one; or a copy that takes its place with the next edit, as
+/// `CDeputies` knows.
 constexpr std::uint16_t QuietlyChanged = 0x200;
 } // namespace ObjectFlag
 

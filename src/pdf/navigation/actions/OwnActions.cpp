@@ -17,6 +17,8 @@ struct SCopies {
     std::unordered_map<const IDictionary*, IDictionary*> of;
     std::vector<IDictionary*> originals;
     std::uint64_t last_change = 0;
+    /// Too much to copy.
+    bool is_refused = false;
 };
 
 struct COwnActions : CBaseMemObject {
@@ -163,7 +165,9 @@ std::vector<IDictionary*> GetOwnActions(const SActionSlot& slot)
     std::uint64_t change = 0;
     for (IDictionary* action : actions) change = std::max(change, action->GetLastChange());
     if (copies.originals != actions || copies.last_change != change) {
-        if (!record.steps.TryTake(CountValues(actions))) return actions;
+        if (copies.is_refused) return actions;
+        copies.is_refused = !record.steps.TryTake(CountValues(actions));
+        if (copies.is_refused) return actions;
         copies.originals = actions;
         copies.last_change = change;
         MakeCopies(slot, copies);
