@@ -295,11 +295,23 @@ IObject* CStreamReader::ReadIndirectObject(std::uint32_t& number, std::uint32_t&
     return ReadObjectBody(number, generation);
 }
 
+/// True behind a dictionary's "<<" of which the first sign has become another one. The whole file may hang on that
+/// dictionary, above all on the one that says how it is protected.
+bool CStreamReader::HasSpoiltStart()
+{
+    SkipWhitespace();
+    std::uint32_t ahead;
+    const std::uint8_t* bytes = GetAhead(ahead);
+    const bool is_spoilt = ahead > 3 && IsRegular(bytes[0]) && bytes[1] == '<' && (bytes[2] == '/' || bytes[3] == '/');
+    if (is_spoilt) Skip(2);
+    return is_spoilt;
+}
+
 IObject* CStreamReader::ReadObjectBody(std::uint32_t number, std::uint32_t generation)
 {
     number_ = number;
     generation_ = generation;
-    IObject* object = ParseObject();
+    IObject* object = forgiving_ && HasSpoiltStart() ? ParseDictionaryOrStream() : ParseObject();
     if (!object) Fail();
     if (object->GetType() != ObjectType::Indirect) GiveNumber(*object, number);
     return object;

@@ -61,6 +61,7 @@ protected:
 private:
     friend class CForgivingReader;
 
+    bool HasSpoiltStart();
     IObject* ReadObjectBody(std::uint32_t number, std::uint32_t generation);
     IObject* ParseNumberOrReference();
     IObject* ParseString(std::string_view bytes);

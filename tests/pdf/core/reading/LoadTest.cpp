@@ -211,14 +211,17 @@ TEST(Loading, DamageInWhatSaysHowAFileIsProtectedDoesNotMakeItPlain)
     const Tools::CTempFolder folder;
     folder.Write("plain.pdf", Tools::MakePageFile());
     ASSERT_TRUE(folder.Run("qpdf --encrypt '' owner 256 -- --object-streams=disable plain.pdf whole.pdf"));
-    std::string file = folder.Read("whole.pdf");
-    file.at(file.find("/Perms <") + 9) = '?';
-    CDom dom;
-    dom.Load(Tools::MakeStream(file));
-    auto& settings = dynamic_cast<IPasswordSecurity&>(dom.GetSecurity().GetStandardSecurity());
-    ASSERT_TRUE(settings.SetUserPassword(u""));
-    IDictionary& page = *dom.GetDocProps().GetPageList().at(0);
-    EXPECT_NE(Tools::ReadAll(*page.GetStream("Contents")->GetDecodedData()).find("Hello"), std::string::npos);
+    const std::string whole = folder.Read("whole.pdf");
+    for (const std::size_t place : {whole.find("/Perms <") + 9, whole.find("<< /CF <<")}) {
+        std::string file = whole;
+        file.at(place) = '?';
+        CDom dom;
+        dom.Load(Tools::MakeStream(file));
+        auto& settings = dynamic_cast<IPasswordSecurity&>(dom.GetSecurity().GetStandardSecurity());
+        ASSERT_TRUE(settings.SetUserPassword(u"")) << place;
+        IDictionary& page = *dom.GetDocProps().GetPageList().at(0);
+        EXPECT_NE(Tools::ReadAll(*page.GetStream("Contents")->GetDecodedData()).find("Hello"), std::string::npos);
+    }
 }
 
 // Old programs see a page without content, new ones find it in an object stream.
