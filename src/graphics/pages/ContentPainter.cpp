@@ -221,7 +221,8 @@ void CContentPainter::PaintGlyph(const GraphicsState& state, const PDF::Content:
 {
     const PDF::Content::TextState& text = state.text;
     const bool draws_itself = glyph.font.GetFontType() == FontType::Type3;
-    if (text.mode == 3 || (draws_itself && !target_.KeepsText())) return;
+    // What a glyph draws isn't said besides what it says itself.
+    if (text.mode == 3 || (draws_itself && (!target_.KeepsText() || state.is_in_glyph))) return;
     const PDF::Content::GlyphOutline outline = outlines_.Get(glyph.font, glyph.code, glyph.width);
     if (!outline.geometry) {
         AddFailure(RenderFailure::Text);

@@ -9,9 +9,9 @@ namespace QV::Drawing::Limits {
 /// Of one bitmap, four bytes each.
 constexpr std::int64_t BitmapPixels = std::int64_t(1) << 28;
 
-/// Bytes that a printed page may keep until it is written, as far as they can be told. Plans have a million lines; most
-/// of them become objects together, of which each takes about one kilobyte.
-constexpr std::uint64_t PrintedPage = 512 << 20;
+/// Bytes that a printed page may keep until it is written, as far as they can be told. Maps and diagrams have a million
+/// shapes, and where each has a colour of its own, each takes about one kilobyte.
+constexpr std::uint64_t PrintedPage = std::uint64_t(3) << 29;
 
 /// Bytes that the shapes of all clips may take. Those that come later clip by their boxes alone.
 constexpr std::size_t ClipMemory = 256 << 20;

@@ -166,8 +166,11 @@ TEST(PrintControl, PrintedTextCanBeSearched)
          "<</Type/Page/Parent 2 0 R/MediaBox[0 0 200 200]/Contents 4 0 R/Resources<</Font<<"
          "/F1<</Type/Font/Subtype/Type1/BaseFont/Helvetica>>/T<</Type/Font/Subtype/Type3/FontBBox[0 0 1 1]"
          "/FontMatrix[1 0 0 1 0 0]/FirstChar 97/LastChar 99/Widths[.5 .5 .5]/Encoding<</Differences[97/fi/l/e]>>"
-         "/CharProcs<</fi 5 0 R/l 5 0 R/e 5 0 R>>>>>>>>>>",
-         Tools::MakeStreamObject("", content), "<</Length 30>>stream\n.5 0 0 0 1 1 d1 0 0 .4 .7 re f\nendstream"}));
+         "/CharProcs<</fi 5 0 R/l 5 0 R/e 5 0 R>>>>/Inner<</Type/Font/Subtype/Type3/FontBBox[0 0 1 1]"
+         "/FontMatrix[1 0 0 1 0 0]/FirstChar 122/LastChar 122/Widths[.5]/Encoding<</Differences[122/z]>>"
+         "/CharProcs<</z 6 0 R>>>>>>>>>>",
+         Tools::MakeStreamObject("", content), Tools::MakeStreamObject("", ".5 0 0 0 1 1 d1 BT /Inner 1 Tf (z) Tj ET"),
+         Tools::MakeStreamObject("", ".5 0 0 0 1 1 d1 0 0 .4 .7 re f")}));
     const auto page = document->GetPages()->GetPage(0);
     const Tools::CTempFolder folder;
     const StreamPtr file = CreateMemoryStream();
@@ -184,6 +187,8 @@ TEST(PrintControl, PrintedTextCanBeSearched)
     ASSERT_TRUE(folder.Run("pdftotext job.pdf -")) << folder.output;
     for (const char* text : {"Hello", "file", "In voller Größe"})
         EXPECT_NE(folder.output.find(text), std::string::npos) << folder.output;
+    // Only a part of how the others are drawn.
+    EXPECT_EQ(folder.output.find('z'), std::string::npos) << folder.output;
 }
 
 TEST(PrintControl, AStreamGetsWholeFilesOnly)
@@ -432,7 +437,7 @@ TEST(PrintControl, PlainShapesShowInTheirOrderThoughTheyAreWrittenTogether)
     const BrushPtr red = Brush::CreateSolid({1, 0, 0, 1}), blue = Brush::CreateSolid({0, 0, 1, 1});
     const Tools::CPrintedSheet sheet({96, 96}, 96, [&](IDrawingContextEx& context) {
         Drawing::Target& target = context.GetTarget();
-        // Rectangles are always objects of their own.
+        // Not quite rectangles, which would nearly always be objects of their own.
         const auto fill = [&](const BrushPtr& brush, qv_rect rect, const qv_matrix& matrix = {}) {
             Drawing::GeometryBuilder shape;
             shape.MoveTo(rect.x, rect.y);
@@ -453,6 +458,11 @@ TEST(PrintControl, PlainShapesShowInTheirOrderThoughTheyAreWrittenTogether)
         fill(red, {0, 0, 20, 20});
         fill(red, {-15, 5, 10, 10}, {-1, 0, 0, 1, 0, 0});
         fill(red, {60, 0, 10, 10});
+        // A pile of rectangles has no holes either, and what lies on it shows.
+        target.FillGeometry(*Geometry::CreateRectangle({20, 22, 20, 12}), *red);
+        target.FillGeometry(*Geometry::CreateRectangle({-41, 22, 20, 12})->Transformed({-1, 0, 0, 1, 0, 0}), *red);
+        target.FillGeometry(*Geometry::CreateRectangle({22, 23, 4, 4}), *blue);
+        target.FillGeometry(*Geometry::CreateRectangle({32, 23, 4, 4}), *red);
         draw(red, 40, 4);
         draw(red, 50, 4);
         draw(red, 60, 8);
@@ -465,9 +475,9 @@ TEST(PrintControl, PlainShapesShowInTheirOrderThoughTheyAreWrittenTogether)
         }
     });
     const std::pair<qv_point, std::uint32_t> wanted[] = {
-        {{10, 10}, 0xFF0000}, {{65, 5}, 0xFF0000},  {{40, 10}, 0xFFFFFF}, {{50, 40}, 0xFF0000},
-        {{50, 45}, 0xFFFFFF}, {{50, 50}, 0xFF0000}, {{50, 57}, 0xFF0000}, {{50, 60}, 0x0000FF},
-        {{10, 80}, 0x0000FF}, {{50, 80}, 0xFF0000}, {{10, 88}, 0xFF0000}};
+        {{10, 10}, 0xFF0000}, {{65, 5}, 0xFF0000},  {{40, 10}, 0xFFFFFF}, {{50, 40}, 0xFF0000}, {{50, 45}, 0xFFFFFF},
+        {{50, 50}, 0xFF0000}, {{50, 57}, 0xFF0000}, {{50, 60}, 0x0000FF}, {{10, 80}, 0x0000FF}, {{50, 80}, 0xFF0000},
+        {{10, 88}, 0xFF0000}, {{30, 28}, 0xFF0000}, {{24, 25}, 0x0000FF}, {{34, 25}, 0xFF0000}};
     for (const auto& [place, color] : wanted)
         EXPECT_EQ(sheet.GetColor(std::uint32_t(place.x), std::uint32_t(place.y)), color) << place.x << " " << place.y;
 }

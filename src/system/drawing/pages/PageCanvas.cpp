@@ -31,26 +31,24 @@ static cairo_operator_t ToOperator(BlendMode mode)
 
 PageCanvas::PageCanvas(const OS::SPagesModule& cairo, cairo_surface_t* surface, const qv_size& page)
     : cairo_(cairo),
-      context_(cairo.create(surface)),
+      joining_context_(cairo.create(surface)),
       page_(page)
 {}
 
 PageCanvas::PageCanvas(PageCanvas& other)
-    : PageCanvas(other.cairo_, other.cairo_.get_group_target(other.context_), other.page_)
+    : PageCanvas(other.cairo_, other.cairo_.get_group_target(other.joining_context_), other.page_)
 {
     joined_ = other.joined_;
 }
 
 PageCanvas::~PageCanvas()
 {
-    PaintJoined();
-    cairo_.destroy(context_);
+    cairo_.destroy(GetContext());
 }
 
 bool PageCanvas::IsGood()
 {
-    PaintJoined();
-    return cairo_.status(context_) == CAIRO_STATUS_SUCCESS;
+    return cairo_.status(GetContext()) == CAIRO_STATUS_SUCCESS;
 }
 
 // Matrices and paths
@@ -70,7 +68,7 @@ bool PageCanvas::SetMatrix(const qv_matrix& matrix)
 {
     if (!IsUsable(matrix)) return false;
     const cairo_matrix_t converted = ToCairo(matrix);
-    cairo_.set_matrix(context_, &converted);
+    cairo_.set_matrix(GetContext(), &converted);
     return true;
 }
 
@@ -116,18 +114,21 @@ void PageCanvas::AddPath(const OS::SPagesModule& cairo, cairo_t* context, const 
 
 bool PageCanvas::IsFar(const Geometry& geometry, const qv_matrix& matrix) const
 {
+    return IsFar(geometry.GetBounds(matrix));
+}
+
+bool PageCanvas::IsFar(const qv_rect& bounds)
+{
     constexpr double farthest = 1e6;
-    const qv_rect bounds = geometry.GetBounds(matrix);
     return std::max({-bounds.x, -bounds.y, bounds.GetMaxX(), bounds.GetMaxY()}) > farthest;
 }
 
 void PageCanvas::SetPath(const Geometry& geometry, const qv_matrix& matrix, bool with_hollow)
 {
-    PaintJoined();
-    cairo_.new_path(context_);
+    cairo_.new_path(GetContext());
     if (with_hollow || !IsFar(geometry, matrix)) {
         SetMatrix(matrix);
-        return AddPath(cairo_, context_, geometry, with_hollow);
+        return AddPath(cairo_, GetContext(), geometry, with_hollow);
     }
     // Wide enough for edges along the page to stay out of sight.
     const GeometryPtr page = Geometry::CreateRectangle({-10, -10, page_.width + 20, page_.height + 20});
@@ -138,13 +139,12 @@ void PageCanvas::SetPath(const Geometry& geometry, const qv_matrix& matrix, bool
     shown.Intersect(page->GetBounds());
     // The larger a curve is, the more pieces it would have.
     const double tolerance = ScreenTolerance * std::max(1.0, std::max(bounds.width, bounds.height) / 1e6);
-    if (!shown.IsEmpty()) AddPath(cairo_, context_, *Combine(*shape, *page, CombineMode::Intersection, tolerance));
+    if (!shown.IsEmpty()) AddPath(cairo_, GetContext(), *Combine(*shape, *page, CombineMode::Intersection, tolerance));
     SetMatrix(matrix);
 }
 
 bool PageCanvas::SetPen(double width, const StrokeStyle& style)
 {
-    PaintJoined();
     if (style.start_cap != style.end_cap || style.start_cap == Cap::Triangle) return false;
     if (!style.dashes.empty() && style.dash_cap != style.start_cap) return false;
     static constexpr cairo_line_cap_t caps[] = {CAIRO_LINE_CAP_BUTT, CAIRO_LINE_CAP_SQUARE, CAIRO_LINE_CAP_ROUND};
@@ -160,11 +160,11 @@ bool PageCanvas::SetPen(double width, const StrokeStyle& style)
         sum += dash;
     }
     if (!(sum > 0)) dashes.clear();
-    cairo_.set_line_width(context_, width);
-    cairo_.set_line_cap(context_, caps[std::size_t(style.start_cap)]);
-    cairo_.set_line_join(context_, joins[std::size_t(style.join)]);
-    cairo_.set_miter_limit(context_, style.GetMiterLimit());
-    cairo_.set_dash(context_, dashes.data(), int(dashes.size()),
+    cairo_.set_line_width(GetContext(), width);
+    cairo_.set_line_cap(GetContext(), caps[std::size_t(style.start_cap)]);
+    cairo_.set_line_join(GetContext(), joins[std::size_t(style.join)]);
+    cairo_.set_miter_limit(GetContext(), style.GetMiterLimit());
+    cairo_.set_dash(GetContext(), dashes.data(), int(dashes.size()),
                     std::isfinite(style.dash_offset) ? style.dash_offset * width : 0);
     return true;
 }
@@ -176,39 +176,42 @@ void PageCanvas::EndBlending(BlendMode mode, const qv_rect& area)
 {
     if (mode == BlendMode::Normal) return;
     SetMatrix({});
-    cairo_.set_operator(context_, mode == BlendMode::Screen ? CAIRO_OPERATOR_MULTIPLY : CAIRO_OPERATOR_SCREEN);
+    cairo_.set_operator(GetContext(), mode == BlendMode::Screen ? CAIRO_OPERATOR_MULTIPLY : CAIRO_OPERATOR_SCREEN);
     cairo_pattern_t* clear = cairo_.pattern_create_rgba(0, 0, 0, 0);
-    cairo_.set_source(context_, clear);
+    cairo_.set_source(GetContext(), clear);
     cairo_.pattern_destroy(clear);
-    cairo_.new_path(context_);
-    AddPath(cairo_, context_, *Geometry::CreateRectangle(area));
-    cairo_.fill(context_);
+    cairo_.new_path(GetContext());
+    AddPath(cairo_, GetContext(), *Geometry::CreateRectangle(area));
+    cairo_.fill(GetContext());
 }
 
 void PageCanvas::Fill(const PagePattern& colors, const PagePattern* alpha, BlendMode mode, const qv_rect& area)
 {
-    cairo_.set_operator(context_, ToOperator(mode));
-    cairo_.set_source(context_, colors.Get());
+    cairo_.set_operator(GetContext(), ToOperator(mode));
+    cairo_.set_source(GetContext(), colors.Get());
     if (alpha) {
-        cairo_.save(context_);
-        cairo_.clip(context_);
-        cairo_.mask(context_, alpha->Get());
-        cairo_.restore(context_);
+        cairo_.save(GetContext());
+        cairo_.clip(GetContext());
+        cairo_.mask(GetContext(), alpha->Get());
+        cairo_.restore(GetContext());
     } else {
-        cairo_.fill(context_);
+        cairo_.fill(GetContext());
     }
     EndBlending(mode, area);
 }
 
 void PageCanvas::Stroke(const PagePattern& colors, BlendMode mode, const qv_rect& area)
 {
-    cairo_.set_operator(context_, ToOperator(mode));
-    cairo_.set_source(context_, colors.Get());
-    cairo_.stroke(context_);
+    cairo_.set_operator(GetContext(), ToOperator(mode));
+    cairo_.set_source(GetContext(), colors.Get());
+    cairo_.stroke(GetContext());
     EndBlending(mode, area);
 }
 
 // Joined objects
+
+/// Viewers have to hold a path as a whole.
+constexpr std::size_t MostJoinedPoints = 4096;
 
 static bool IsSamePen(const StrokeStyle& a, const StrokeStyle& b)
 {
@@ -238,14 +241,13 @@ bool PageCanvas::TakeCells(const qv_rect& bounds)
 
 bool PageCanvas::Join(const Geometry& geometry, const qv_matrix& matrix, const PlainPaint& paint)
 {
-    // Viewers have to hold a path as a whole.
-    constexpr std::size_t most_points = 4096, few_objects = 10'000;
+    constexpr std::size_t few_objects = 10'000;
     Joined& joined = *joined_;
+    if (joined.canvas != this || !(joined.color == paint.color)) return false;
+    if (qv_rect rectangle; !paint.style && geometry.IsRectangle(matrix, rectangle)) return JoinRectangle(rectangle);
     const std::size_t points = geometry.GetPath().points.size();
-    if (joined.canvas != this || joined.objects < few_objects || !(joined.color == paint.color) ||
-        joined.points + points > most_points)
-        return false;
-    if (bool(joined.style) != bool(paint.style) || IsFar(geometry, matrix)) return false;
+    if (joined.objects < few_objects || joined.points + points > MostJoinedPoints) return false;
+    if (bool(joined.style) != bool(paint.style) || joined.rectangle || IsFar(geometry, matrix)) return false;
     if (paint.style) {
         const qv_matrix& own = joined.matrix;
         const bool is_same = own.a == matrix.a && own.b == matrix.b && own.c == matrix.c && own.d == matrix.d;
@@ -254,17 +256,61 @@ bool PageCanvas::Join(const Geometry& geometry, const qv_matrix& matrix, const P
         return false;
     }
     joined.points += points;
-    SetMatrix(matrix);
-    AddPath(cairo_, context_, geometry, paint.style);
+    const cairo_matrix_t converted = ToCairo(matrix);
+    cairo_.set_matrix(joining_context_, &converted);
+    AddPath(cairo_, joining_context_, geometry, paint.style);
     return true;
+}
+
+/// Viewers fit rectangles into whole pixels, as long as each is an object of its own: thin lines of tables and tiles
+/// side by side need that on screens. Printers have pixels enough, except for the finest.
+bool PageCanvas::JoinRectangle(const qv_rect& rectangle)
+{
+    constexpr std::size_t few_objects = 500'000, few_piled = 10'000;
+    constexpr double finest = 0.25;
+    Joined& joined = *joined_;
+    if (!joined.rectangle || IsFar(rectangle)) return false;
+    const qv_rect& last = *joined.rectangle;
+    const double width = std::min(last.GetMaxX(), rectangle.GetMaxX()) - std::max(last.x, rectangle.x),
+                 height = std::min(last.GetMaxY(), rectangle.GetMaxY()) - std::max(last.y, rectangle.y);
+    if (width >= rectangle.width && height >= rectangle.height) return true;
+    // Of a pile there isn't much to see but its outline.
+    const bool is_piled = width > 0.75 * rectangle.width && height > 0.75 * rectangle.height;
+    if (joined.objects < (is_piled ? few_piled : few_objects) || joined.points + 4 > MostJoinedPoints) return false;
+    if (!(std::min({last.width, last.height, rectangle.width, rectangle.height}) >= finest)) return false;
+    joined.points += 4;
+    joined.rectangle = rectangle;
+    AddRectangle(rectangle);
+    return true;
+}
+
+/// All go round the same way, so that they may overlap.
+void PageCanvas::AddRectangle(const qv_rect& rectangle)
+{
+    const cairo_matrix_t points = ToCairo({});
+    cairo_.set_matrix(joining_context_, &points);
+    cairo_.move_to(joining_context_, rectangle.x, rectangle.y);
+    cairo_.line_to(joining_context_, rectangle.GetMaxX(), rectangle.y);
+    cairo_.line_to(joining_context_, rectangle.GetMaxX(), rectangle.GetMaxY());
+    cairo_.line_to(joining_context_, rectangle.x, rectangle.GetMaxY());
+    cairo_.close_path(joining_context_);
 }
 
 void PageCanvas::Begin(const Geometry& geometry, const qv_matrix& matrix, const PlainPaint& paint,
                        const PagePattern& colors)
 {
-    SetPath(geometry, matrix, paint.style);
-    cairo_.set_operator(context_, CAIRO_OPERATOR_OVER);
-    cairo_.set_source(context_, colors.Get());
+    qv_rect rectangle;
+    const bool is_far = IsFar(geometry, matrix);
+    const bool is_rectangle = !paint.style && !is_far && geometry.IsRectangle(matrix, rectangle);
+    if (is_rectangle) {
+        cairo_.new_path(GetContext());
+        cairo_.set_fill_rule(GetContext(), CAIRO_FILL_RULE_WINDING);
+        AddRectangle(rectangle);
+    } else {
+        SetPath(geometry, matrix, paint.style);
+    }
+    cairo_.set_operator(GetContext(), CAIRO_OPERATOR_OVER);
+    cairo_.set_source(GetContext(), colors.Get());
     *joined_ = {.canvas = this,
                 .color = paint.color,
                 .width = paint.width,
@@ -273,8 +319,10 @@ void PageCanvas::Begin(const Geometry& geometry, const qv_matrix& matrix, const 
                 .points = geometry.GetPath().points.size(),
                 .objects = joined_->objects + 1};
     if (paint.style) joined_->style = *paint.style;
+    if (is_rectangle) joined_->rectangle = rectangle;
     // Nothing joins one that leaves no cells.
-    if (!paint.style && (IsFar(geometry, matrix) || !TakeCells(geometry.GetBounds(matrix)))) joined_->cells.set();
+    else if (!paint.style && (is_far || !TakeCells(geometry.GetBounds(matrix))))
+        joined_->cells.set();
 }
 
 void PageCanvas::PaintJoined()
@@ -284,9 +332,9 @@ void PageCanvas::PaintJoined()
     // The pen counts as the matrix has it.
     canvas->SetMatrix(joined_->matrix);
     if (joined_->style)
-        cairo_.stroke(canvas->context_);
+        cairo_.stroke(canvas->GetContext());
     else
-        cairo_.fill(canvas->context_);
+        cairo_.fill(canvas->GetContext());
 }
 
 void PageCanvas::String::Add(std::uint32_t glyph, const qv_point& place, std::string_view said)
@@ -306,18 +354,17 @@ void PageCanvas::String::Clear()
 
 void PageCanvas::ShowText(const String& string, const PagePattern& colors, BlendMode mode, const qv_rect& area)
 {
-    PaintJoined();
-    cairo_.set_operator(context_, ToOperator(mode));
-    cairo_.set_source(context_, colors.Get());
+    cairo_.set_operator(GetContext(), ToOperator(mode));
+    cairo_.set_source(GetContext(), colors.Get());
     if (!SetMatrix(string.matrix)) return;
     const cairo_matrix_t em{1, 0, 0, 1, 0, 0};
-    cairo_.set_font_face(context_, string.font);
-    cairo_.set_font_matrix(context_, &em);
+    cairo_.set_font_face(GetContext(), string.font);
+    cairo_.set_font_matrix(GetContext(), &em);
     const int count = int(string.letters.size());
     if (string.text.empty())
-        cairo_.show_glyphs(context_, string.letters.data(), count);
+        cairo_.show_glyphs(GetContext(), string.letters.data(), count);
     else
-        cairo_.show_text_glyphs(context_, string.text.data(), int(string.text.size()), string.letters.data(), count,
+        cairo_.show_text_glyphs(GetContext(), string.text.data(), int(string.text.size()), string.letters.data(), count,
                                 string.shares.data(), count, {});
     EndBlending(mode, area);
 }
@@ -327,47 +374,42 @@ void PageCanvas::ShowText(const String& string, const PagePattern& colors, Blend
 void PageCanvas::PushClip()
 {
     // The path is no part of what is saved.
-    cairo_.save(context_);
-    cairo_.clip(context_);
+    cairo_.save(GetContext());
+    cairo_.clip(GetContext());
 }
 
 void PageCanvas::PopClip()
 {
-    PaintJoined();
-    cairo_.restore(context_);
+    cairo_.restore(GetContext());
 }
 
 void PageCanvas::PushGroup()
 {
-    PaintJoined();
     SetMatrix({});
-    cairo_.push_group(context_);
+    cairo_.push_group(GetContext());
 }
 
 cairo_pattern_t* PageCanvas::PopGroup()
 {
-    PaintJoined();
-    return cairo_.pop_group(context_);
+    return cairo_.pop_group(GetContext());
 }
 
 void PageCanvas::DrawGroup(cairo_pattern_t* group, float opacity, BlendMode mode, const qv_rect& area)
 {
-    PaintJoined();
     SetMatrix({});
-    cairo_.set_operator(context_, ToOperator(mode));
-    cairo_.set_source(context_, group);
-    cairo_.paint_with_alpha(context_, std::clamp(opacity, 0.0f, 1.0f));
+    cairo_.set_operator(GetContext(), ToOperator(mode));
+    cairo_.set_source(GetContext(), group);
+    cairo_.paint_with_alpha(GetContext(), std::clamp(opacity, 0.0f, 1.0f));
     EndBlending(mode, area);
 }
 
 void PageCanvas::DrawGroup(cairo_pattern_t* group, const PagePattern& alpha, const qv_matrix& matrix, BlendMode mode,
                            const qv_rect& area)
 {
-    PaintJoined();
     SetMatrix({});
-    cairo_.set_operator(context_, ToOperator(mode));
-    cairo_.set_source(context_, group);
-    if (SetMatrix(matrix)) cairo_.mask(context_, alpha.Get());
+    cairo_.set_operator(GetContext(), ToOperator(mode));
+    cairo_.set_source(GetContext(), group);
+    if (SetMatrix(matrix)) cairo_.mask(GetContext(), alpha.Get());
     EndBlending(mode, area);
 }
 

@@ -29,7 +29,7 @@ struct PlainPaint {
 /// - Stencils turn black when they are to go on beyond their edges.
 /// - A picture without a name is written as often as it is drawn. Its pixels are read when the surface is finished.
 ///
-/// Lengths are points, with y down. Every call sets what it needs anew.
+/// Lengths are points, with y down. Every call sets what it needs anew, and takes the context from `GetContext`.
 class PageCanvas {
 public:
     /// Coordinates outside the page needn't be right.
@@ -48,22 +48,20 @@ public:
     static void AddPath(const OS::SPagesModule& cairo, cairo_t* context, const Geometry& geometry,
                         bool with_hollow = false);
 
-    /// False when nothing can be drawn under it.
-    bool SetMatrix(const qv_matrix& matrix);
     /// The path of what is drawn next, and its matrix, which must be usable.
     void SetPath(const Geometry& geometry, const qv_matrix& matrix, bool with_hollow = false);
     bool IsFar(const Geometry& geometry, const qv_matrix& matrix) const;
     /// False for a pen that cairo doesn't have.
     bool SetPen(double width, const StrokeStyle& style);
 
-    // Patterns lie under the matrix that was set last; `area` holds all that is drawn.
+    // Patterns lie under the matrix of the path; `area` holds all that is drawn.
 
     void Fill(const PagePattern& colors, const PagePattern* alpha, BlendMode mode, const qv_rect& area);
     void Stroke(const PagePattern& colors, BlendMode mode, const qv_rect& area);
 
     // Of each object cairo keeps a kilobyte until the page is written, and plans have a million lines. So plain ones of
     // one colour and pen become one object, once there are very many: where fine lines lie over each other, viewers
-    // show them a little lighter then.
+    // show them a little lighter then. Rectangles wait for far more: see `JoinRectangle`.
 
     /// False when the shape has to begin an object.
     bool Join(const Geometry& geometry, const qv_matrix& matrix, const PlainPaint& paint);
@@ -105,18 +103,32 @@ private:
         FillRule rule = FillRule::NonZero;
         qv_matrix matrix;
         std::size_t points = 0;
+        /// The last one, when there are only rectangles.
+        std::optional<qv_rect> rectangle = {};
         /// All that the page has had by itself.
         std::size_t objects = 0;
         /// Where areas lie, on a grid over the page: they must not overlap.
         std::bitset<64 * 64> cells = {};
     };
 
+    /// For all drawing: what has joined is painted first.
+    cairo_t* GetContext()
+    {
+        PaintJoined();
+        return joining_context_;
+    }
     void PaintJoined();
+    bool JoinRectangle(const qv_rect& rectangle);
+    void AddRectangle(const qv_rect& rectangle);
+    static bool IsFar(const qv_rect& bounds);
+    /// False when nothing can be drawn under it.
+    bool SetMatrix(const qv_matrix& matrix);
     bool TakeCells(const qv_rect& bounds);
     void EndBlending(BlendMode mode, const qv_rect& area);
 
     const OS::SPagesModule& cairo_;
-    cairo_t* context_;
+    /// Holds the path of the joined object. Only what adds to that path may use it as it is.
+    cairo_t* joining_context_;
     qv_size page_;
     std::shared_ptr<Joined> joined_ = std::make_shared<Joined>();
 };

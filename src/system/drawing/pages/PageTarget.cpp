@@ -6,7 +6,7 @@
 namespace QV::Drawing {
 
 /// What cairo keeps of an object, with all that is drawn as one.
-constexpr std::uint64_t ObjectBytes = 1200, GlyphBytes = 50;
+constexpr std::uint64_t ObjectBytes = 1100, StringBytes = 700, GlyphBytes = 50;
 static std::uint64_t GetKeptBytes(const Geometry& shape)
 {
     return 10 * shape.GetPath().points.size();
@@ -90,9 +90,7 @@ void PageTarget::FillGeometry(const Geometry& geometry, const Brush& brush, cons
 {
     const qv_matrix device = GetDeviceMatrix();
     if (geometry.IsEmpty() || !CanDraw(GetPageMatrix(), GetKeptBytes(geometry))) return;
-    // Lines of tables are often rectangles. Viewers fit each into whole pixels, as long as it is an object of its own.
-    qv_rect rectangle;
-    const bool is_plain = !opacity_brush && IsPlain(brush) && !geometry.IsRectangle({}, rectangle);
+    const bool is_plain = !opacity_brush && IsPlain(brush);
     const PlainPaint paint{brush.GetColor()};
     if (is_plain && canvas_->Join(geometry, GetPageMatrix(), paint)) return;
     if (!pictures_.Keep(ObjectBytes)) return;
@@ -189,7 +187,7 @@ void PageTarget::FillGlyphs(const GlyphString& text, const Brush& brush)
             if (!std::isfinite(place.x) || !std::isfinite(place.y)) break;
             string_.Add(letter.glyph, place, said);
         }
-        if (!pictures_.Keep(ObjectBytes)) return;
+        if (!pictures_.Keep(StringBytes)) return;
         canvas_->ShowText(string_, color, state_.blend, GetArea(box));
     }
 }

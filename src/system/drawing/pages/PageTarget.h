@@ -62,7 +62,7 @@ private:
     /// Open, and something of this size can be drawn under this matrix.
     bool CanDraw(const qv_matrix& matrix, std::uint64_t bytes)
     {
-        return IsOpen() && canvas_->SetMatrix(matrix) && pictures_.Keep(bytes);
+        return IsOpen() && PageCanvas::IsUsable(matrix) && pictures_.Keep(bytes);
     }
     qv_matrix GetPageMatrix() const { return GetDeviceMatrix() * to_page_; }
     /// Clips below this one belong to the layer around, or to another target.
