@@ -267,7 +267,7 @@ bool PageCanvas::Join(const Geometry& geometry, const qv_matrix& matrix, const P
 bool PageCanvas::JoinRectangle(const qv_rect& rectangle)
 {
     constexpr std::size_t few_objects = 500'000, few_piled = 10'000;
-    constexpr double finest = 0.25;
+    constexpr double finest = 0.2;
     Joined& joined = *joined_;
     if (!joined.rectangle || IsFar(rectangle)) return false;
     const qv_rect& last = *joined.rectangle;
