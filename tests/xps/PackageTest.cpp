@@ -176,6 +176,13 @@ TEST(XPSPackage, LinksByNumberFollowTheirPage)
     EXPECT_EQ(GetPage(*package, 2)->GetLinks().GetLink(1)->GetPageIndex(), -1);
     expect(2, 0, 3);
     EXPECT_EQ(GetPage(*package, 2)->GetLinks().GetLink(2)->GetPageIndex(), 3);
+
+    // Neither pages of other packages nor headings are ours.
+    package = MakePackage({path + "Help.xps#2'/>" + path + "#2. Chapter'/>" + path + "#99'/>", "", ""});
+    GetFirst(*package)->RemovePage(1);
+    package = Load(Save(*package));
+    for (const auto& [link, uri] : {std::pair(0, u"Help.xps#2"), std::pair(1, u"#2. Chapter"), std::pair(2, u"#99")})
+        EXPECT_EQ(GetPage(*package, 0)->GetLinks().GetLink(std::uint32_t(link))->GetUri(), uri);
 }
 
 TEST(XPSPackage, LinksComeAndGoWithoutATrace)

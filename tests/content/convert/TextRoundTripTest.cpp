@@ -206,6 +206,21 @@ TEST(TextRoundTrip, GlyphsMayBeCalledLineEndsAndSeveralBlanks)
     EXPECT_NE(written.find("Tf"), written.rfind("Tf")) << written << " lacks the second font";
 }
 
+TEST(TextRoundTrip, SilentGlyphsTakeNoLetterPlace)
+{
+    for (const char* codes : {"<00780061>", "<00610078>", "<0061007800780061>"}) {
+        CTextPage page(MakeNamedCodes("BT /G 10 Tf 50 600 Td " + std::string(codes) + " Tj ET",
+                                      "/Subtype/Type0/BaseFont/X/Encoding/Identity-H/DescendantFonts[<</Type/Font"
+                                      "/Subtype/CIDFontType2/BaseFont/X/DW 500/CIDSystemInfo<</Registry(Adobe)"
+                                      "/Ordering(Identity)/Supplement 0>>>>]",
+                                      "1 begincodespacerange <0000> <FFFF> endcodespacerange "
+                                      "2 beginbfchar <0078> <> <0061> <0061> endbfchar"));
+        const ISmartPtr<CRichContent> objects = page.GetObjects();
+        auto& text = static_cast<CRichText&>(objects->GetObjects().GetItem(0));
+        EXPECT_EQ(text.CreateTextRegion()->GetQuads().size(), text.GetText().size()) << codes;
+    }
+}
+
 // The glyph at the right end of an Arabic word may have all of its text, and the others none.
 TEST(TextRoundTrip, GlyphsOfAWordStayTogether)
 {

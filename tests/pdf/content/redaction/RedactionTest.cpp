@@ -119,6 +119,16 @@ TEST(Redaction, RectanglesAroundTheAreaStayRectangles)
     settings->Set("Half", half);
     resources.Set("ExtGState", settings);
     EXPECT_EQ(clear.Redact().find("re"), std::string::npos);
+
+    // A form is as clear as its place says.
+    const ISmartPtr<CDoc> document = Tools::LoadPDF(
+        Tools::MakePDF({"<</Type/Catalog/Pages 2 0 R>>", "<</Type/Pages/Count 1/Kids[3 0 R]>>",
+                        "<</Type/Page/Parent 2 0 R/MediaBox[0 0 100 100]/Contents 4 0 R/Resources<</XObject<</X 5 0 R>>"
+                        "/ExtGState<</Half<</ca .5>>>>>>/Annots[<</Subtype/Redact/Rect[0 0 20 20]>>]>>",
+                        MakeStreamObject("", "/Half gs /X Do"),
+                        MakeStreamObject("/Subtype/Form/BBox[0 0 100 100]", "0 0 100 100 re f")}));
+    ASSERT_TRUE(document->GetPages()->GetPage(0)->ApplyRedactions());
+    EXPECT_EQ(SavePlain(*document).find("re f"), std::string::npos);
 }
 
 // Widths that are too large, as kerning takes them back: the mark covers the second word alone.
