@@ -72,7 +72,9 @@ std::string CViewBar::DescribeProblem()
     } catch (const CFileError& error) {
         return error.file + ": " + error.problem;
     } catch (const QV::CException& error) {
-        return Describe(error.GetCode());
+        // The document itself is open.
+        const bool is_damaged = error.GetCode() == QV::Error::InvalidFormat;
+        return is_damaged ? "this part of the document is damaged" : Describe(error.GetCode());
     } catch (const std::exception& error) {
         return error.what();
     }
