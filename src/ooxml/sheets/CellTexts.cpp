@@ -161,14 +161,22 @@ const CCellString* CCellTexts::FindString(const SCell& cell) const
     return is_there ? &workbook_.strings[cell.first] : nullptr;
 }
 
-/// No cell shows more in a line.
-static void CutLine(CTextRuns& runs)
+/// No cell shows more in a line. Which part shows depends on the side at which the text begins.
+static void CutLine(STextLine& line, CellAlignment alignment)
 {
     constexpr std::uint32_t most_shown = 1024;
+    const CTextRuns& runs = line.runs;
     if (runs.GetLength() <= most_shown) return;
     for (const TextRunPtr& run : runs.GetList())
         if (run->text.find(u'\n') != run->text.npos) return;
-    runs = runs.GetPart(0, runs.IsBetweenCharacters(most_shown) ? most_shown : most_shown - 1);
+    const std::uint32_t hidden = runs.GetLength() - most_shown;
+    std::uint32_t first = alignment == CellAlignment::Right    ? hidden
+                          : alignment == CellAlignment::Center ? hidden / 2
+                                                               : 0;
+    std::uint32_t end = first + most_shown;
+    if (first > 0 && !runs.IsBetweenCharacters(first)) ++first;
+    if (end < runs.GetLength() && !runs.IsBetweenCharacters(end)) --end;
+    line = line.GetPart(first, end);
 }
 
 void CCellTexts::MeasureCell(STextLine& line, const SCell& cell, double width) const
@@ -201,7 +209,7 @@ SPlacedText CCellTexts::GetText(const SCell& cell, double width)
         const std::u16string_view text = string ? std::u16string_view(string->text) : sheet_.GetValue(cell);
         Append(whole, *style.font, GetDisplayText(cell, style, text, width));
     }
-    if (!style.wraps) CutLine(whole.runs);
+    if (!style.wraps) CutLine(whole, result.alignment);
     if (whole.runs.IsEmpty()) return result;
     const bool has_breaks = std::ranges::any_of(
         whole.runs.GetList(), [](const TextRunPtr& run) { return run->text.find(u'\n') != run->text.npos; });

@@ -1,5 +1,6 @@
 // Puts the sheets of a workbook on pages.
 #include "base/Numbers.h"
+#include "codecs/Limits.h"
 #include "codecs/packages/OpcRelationships.h"
 #include "ooxml/BaseDocument.h"
 #include "ooxml/CellNumbers.h"
@@ -168,6 +169,8 @@ private:
         const ISmartPtr<OPC::XmlPart> part = package_.GetPartByRelType(type, package_.GetMainPartName());
         if (part) strings_size_ = part->ReadData()->GetSize();
         const XML::Node* root = GetRoot(part);
+        // That many aren't merely damaged: they were refused, and blank pages would say that there were none.
+        if (!root && strings_size_ > QV::Limits::PackedText) ThrowError(Error::InvalidFormat);
         if (root) book_->strings.reserve(root->GetChildCount());
         for (const XML::Node& item : CElements(root))
             if (item.GetLocalName() == u"si") book_->strings.push_back(ReadRichText(item, book_->styles.GetPalette()));

@@ -180,6 +180,22 @@ TEST(ExcelLayouter, OfALongTextInAllCellsPagesHaveWhatTheyShow)
     EXPECT_GT(GetWords(*document, document->GetPageCount() / 2).size(), 56u * 60);
 }
 
+TEST(ExcelLayouter, OfLongTextsTheSideShowsAtWhichTheyStand)
+{
+    std::string text;
+    for (int word = 1000; word < 2000; ++word) text += std::to_string(word) + " ";
+    const auto get_words = [&](const std::string& side) {
+        const std::string styles =
+            "<cellXfs><xf/><xf applyAlignment='1'><alignment horizontal='" + side + "'/></xf></cellXfs>";
+        return GetWords(*LayOut("<sheetData><row>" + Number("A1", "1") + "<c r='B1' s='1' t='s'><v>2</v></c>" +
+                                    Number("C1", "3") + "</row></sheetData>",
+                                true, {"<si><t>" + text + "</t></si>", styles}));
+    };
+    EXPECT_NE(get_words("left").find("1000"), std::string::npos);
+    EXPECT_NE(get_words("center").find("1500"), std::string::npos);
+    EXPECT_NE(get_words("right").find("1999"), std::string::npos);
+}
+
 TEST(ExcelLayouter, TextsGoOnWhereTheirPageEnds)
 {
     const auto in_line = [](const std::string& text) {
