@@ -143,7 +143,7 @@ private:
 bool CAreaEraser::ExamineForm(IStreamObject& stream, IDictionary* resources, const qv_matrix& matrix)
 {
     // One that draws itself is examined once.
-    if (std::find(entered_.begin(), entered_.end(), &stream) != entered_.end()) return false;
+    if (IsEntered(stream)) return false;
     const FormPlace place{&stream, {matrix.a, matrix.b, matrix.c, matrix.d, matrix.e, matrix.f}};
     if (const auto known = examined_.find(place); known != examined_.end()) return known->second;
     if (entered_.size() >= Limits::ContentDepth + open_own_forms_) ThrowError(Error::InvalidFormat);
@@ -168,7 +168,7 @@ IStreamObject* CAreaEraser::ExamineDrawnForm(IStreamObject& form, IDictionary* r
 {
     // What a copy draws, the form itself still draws elsewhere.
     if (!open_own_forms_ && !repeated_->contains(&form)) return ExamineForm(form, resources, matrix) ? &form : nullptr;
-    if (std::find(entered_.begin(), entered_.end(), &form) != entered_.end()) return nullptr;
+    if (IsEntered(form)) return nullptr;
     const FormPlace place{&form, {matrix.a, matrix.b, matrix.c, matrix.d, matrix.e, matrix.f}};
     if (const auto known = own_forms_.find(place); known != own_forms_.end()) return known->second;
     const ISmartPtr<IXOFormEx> wrapper = CXOForm::FromObject(&form);

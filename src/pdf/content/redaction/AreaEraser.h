@@ -8,6 +8,7 @@
 #include "platform/graphics/Region.h"
 #include "system/drawing/Geometry.h"
 
+#include <algorithm>
 #include <array>
 #include <functional>
 #include <map>
@@ -58,6 +59,11 @@ public:
     IStreamObject* ExamineDrawnForm(IStreamObject& form, IDictionary* resources, const qv_matrix& matrix);
     /// A shape that is filled with the cell, and loses a part. `base` leads from the content that shows it to the page.
     void ExaminePattern(IStreamObject& cell, const qv_rect& shape, IDictionary* resources, const qv_matrix& base);
+    /// Whether a form is being examined now.
+    bool IsEntered(const IDictionary& form) const
+    {
+        return std::find(entered_.begin(), entered_.end(), &form) != entered_.end();
+    }
     /// Only a part of the picture lies in the area.
     void AddImage(IStreamObject& image, const qv_matrix& matrix)
     {

@@ -193,9 +193,12 @@ private:
         const LineShape& shape = shapes_.try_emplace(&glyph.font, glyph.font).first->second;
         const qv_rect cell = shape.GetCell(width);
         const qv_matrix matrix = glyph.matrix * GetMatrix();
-        return IsTouched(GetMiddle(cell, cell.x + side * cell.width, cell.width * (1 - 2 * side)).Transform(matrix)) &&
-               (shape.is_vertical || IsInkTouched(glyph, cell)) &&
-               !eraser_.IsKept(qv_quad(cell, true).Transform(matrix));
+        const bool is_touched =
+            IsTouched(GetMiddle(cell, cell.x + side * cell.width, cell.width * (1 - 2 * side)).Transform(matrix));
+        // Vowel signs and accents have no width, and stand over the letter before them.
+        if (!is_touched && width == glyph.width) return false;
+        const std::optional<qv_quad> ink = shape.is_vertical ? std::nullopt : FindInk(glyph, cell);
+        return (ink ? IsTouched(*ink) : is_touched) && !eraser_.IsKept(qv_quad(cell, true).Transform(matrix));
     }
     static qv_quad GetMiddle(const qv_rect& cell, double x, double width)
     {
@@ -204,13 +207,12 @@ private:
     }
     /// Some fonts have widths that are too large, and their text takes them back: such a cell reaches into the next
     /// letter, or word.
-    bool IsInkTouched(const ShownGlyph& glyph, const qv_rect& cell) const
+    std::optional<qv_quad> FindInk(const ShownGlyph& glyph, const qv_rect& cell) const
     {
         const GlyphOutline outline = GetService().GetCache<CGlyphOutlines>().Get(glyph.font, glyph.code, glyph.width);
-        if (!outline.geometry || outline.geometry->IsEmpty()) return true;
-        const qv_rect ink = outline.geometry->GetBounds();
-        return IsTouched(
-            GetMiddle(cell, ink.x, ink.width).Transform(GetOutlineMatrix(glyph, outline.leans) * GetMatrix()));
+        const qv_rect ink = outline.geometry ? outline.geometry->GetBounds() : qv_rect();
+        if (ink.width <= 0) return std::nullopt;
+        return GetMiddle(cell, ink.x, ink.width).Transform(GetOutlineMatrix(glyph, outline.leans) * GetMatrix());
     }
 
     // Paths
@@ -281,7 +283,8 @@ private:
         if (!state.matrix.IsRightAngleRotation() || !shape.IsRectangle(state.matrix, rect)) return false;
         // What a form draws blends as the form does, of which its own content knows nothing.
         const bool is_form = GetOwner().GetArray("BBox");
-        const bool is_opaque = !is_form && state.fill_alpha == 1 && state.blend_mode == -1 && !state.soft_mask && !GetFillPattern();
+        const bool is_opaque =
+            !is_form && state.fill_alpha == 1 && state.blend_mode == -1 && !state.soft_mask && !GetFillPattern();
         const std::optional<std::vector<qv_rect>> rest = CutRectangle(rect, eraser_.GetRectangles(), is_opaque);
         if (!rest) return false;
         const qv_matrix back = state.matrix.GetInverse();
@@ -353,6 +356,8 @@ private:
     {
         IStreamObject* object = std::exchange(object_, nullptr);
         if (!object) return &op;
+        // A circle draws nothing, but in a copy of the form it would lead to the form itself.
+        if (eraser_.IsEntered(*object)) return nullptr;
         const bool is_image = object->GetNumeric("Width");
         const qv_rect box = is_image ? qv_rect(0, 0, 1, 1) : ArrayToRect(object->GetArray("BBox"));
         if (!IsTouched(qv_quad(box, true).Transform(object_matrix_))) {

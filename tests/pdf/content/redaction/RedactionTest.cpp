@@ -147,6 +147,23 @@ TEST(Redaction, NeighboursStayWhoseCellsReachIntoTheArea)
     EXPECT_EQ(redacted.Redact(), "BT /W 10 Tf 20 50 Td [(I)-300]TJ ET  ");
 }
 
+// Signs without a width stand over the letter before them, and have their own place behind it.
+TEST(Redaction, AccentsGoWithTheirLetter)
+{
+    SRedacted redacted("BT /W 10 Tf 20 50 Td [(a) 556 (\\302)] TJ ET", "/Rect[22.5 40 40 70]");
+    IDictionary& fonts = *redacted.page_->GetResourceDictionary()->GetDictionary("Font");
+    CObjectStorage& storage = fonts.GetFactory();
+    IDictionary& font = *static_cast<IDictionary*>(fonts.GetDictionary("F")->Clone(storage));
+    font.Set("BaseFont", storage.MakeName("Helvetica"));
+    font.Set("FirstChar", storage.MakeNumber('a'));
+    font.Set("LastChar", storage.MakeNumber(0302));
+    IArray* widths = storage.MakeArray();
+    for (int code = 'a'; code <= 0302; ++code) widths->Add(storage.MakeNumber(code == 'a' ? 556 : 0));
+    font.Set("Widths", widths);
+    fonts.Set("W", &font);
+    EXPECT_EQ(redacted.Redact().find('('), std::string::npos);
+}
+
 TEST(Redaction, LeavesNothingInTheFile)
 {
     SRedacted redacted("/Span /P BDC BT /F 10 Tf 0 50 Td (secret) Tj ET EMC /X Do q 30 0 0 30 10 60 cm /J Do Q "
