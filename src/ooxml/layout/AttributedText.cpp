@@ -25,7 +25,8 @@ CAttributedText::CAttributedText(const CParagraph& paragraph, SLayoutContext& co
 {
     CPropertyResolver& resolver = context.resolver;
     const CParagraphProperties resolved = resolver.ResolveParagraphProperties(*paragraph.properties);
-    paragraph_ = std::make_shared<const CParagraphAttributes>(resolved);
+    const CRunProperties end = resolver.ResolveRunProperties(&paragraph.properties->run, *paragraph.properties);
+    paragraph_ = std::make_shared<const CParagraphAttributes>(resolved, GetFontSize(end));
     ground_ = {paragraph_->shading_fill ? paragraph_->shading_fill : context.fill, paragraph.is_from_box};
     const auto make_attributes = [&](const CRunProperties& run, const std::shared_ptr<const CHyperlink>& link) {
         return std::make_shared<const CRunAttributes>(run, context.fonts.SelectRunFont(run), link, ground_);
@@ -48,12 +49,8 @@ CAttributedText::CAttributedText(const CParagraph& paragraph, SLayoutContext& co
     const auto is_late = [&](const CTextMark& mark) {
         return mark.position == GetLength() && mark.bookmark != LastEditBookmark;
     };
-    if (!text_.ends_with(u'\n') || std::ranges::any_of(marks_, is_late)) {
-        const CRunProperties& mark = paragraph.properties->run;
-        AddRun({.kind = RunKind::Break,
-                .attributes = make_attributes(resolver.ResolveRunProperties(&mark, *paragraph.properties), nullptr)},
-               u"\n");
-    }
+    if (!text_.ends_with(u'\n') || std::ranges::any_of(marks_, is_late))
+        AddRun({.kind = RunKind::Break, .attributes = make_attributes(end, nullptr)}, u"\n");
     Measure(context.fonts);
 }
 

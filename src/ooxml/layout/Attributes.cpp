@@ -26,10 +26,12 @@ static BorderPtr MakeBorder(const std::optional<Word::CBorder>& border)
     return border ? BorderPtr(*border) : BorderPtr();
 }
 
-/// The first one that is there counts; those in hundredths of a character or a line come before those in twips.
-static double GetLength(const std::optional<std::int32_t>& hundredths, const std::optional<std::int32_t>& twips)
+/// Files that count in letters or lines say beside it what that came to where they were written. `unit`: the size of
+/// one, for those that don't.
+static double GetLength(const std::optional<std::int32_t>& twips, const std::optional<std::int32_t>& hundredths,
+                        double unit)
 {
-    return std::clamp(hundredths ? *hundredths * 0.01 : twips.value_or(0) * Twip, -Longest, Longest);
+    return std::clamp(twips ? *twips * Twip : hundredths.value_or(0) * 0.01 * unit, -Longest, Longest);
 }
 
 static void SetSpacing(CParagraphAttributes& target, const Word::CSpacingBetweenLines& spacing)
@@ -41,25 +43,26 @@ static void SetSpacing(CParagraphAttributes& target, const Word::CSpacingBetween
         target.line_spacing =
             std::min(is_multiple ? *spacing.line / 240.0 : *spacing.line * Twip, is_multiple ? Longest / 12 : Longest);
     }
-    target.space_before = std::max(0.0, GetLength(spacing.before_lines, spacing.before));
-    target.space_after = std::max(0.0, GetLength(spacing.after_lines, spacing.after));
+    constexpr double usual_line = 12;
+    target.space_before = std::max(0.0, GetLength(spacing.before, spacing.before_lines, usual_line));
+    target.space_after = std::max(0.0, GetLength(spacing.after, spacing.after_lines, usual_line));
 }
 
-static void SetIndents(CParagraphAttributes& target, const Word::CIndentation& indentation)
+static void SetIndents(CParagraphAttributes& target, const Word::CIndentation& indentation, double letter)
 {
     const bool hangs = indentation.hanging_chars || indentation.hanging;
-    target.first_line_indent = hangs ? -GetLength(indentation.hanging_chars, indentation.hanging)
-                                     : GetLength(indentation.first_line_chars, indentation.first_line);
-    target.left_indent = GetLength(indentation.left_chars, indentation.left);
-    target.right_indent = GetLength(indentation.right_chars, indentation.right);
+    target.first_line_indent = hangs ? -GetLength(indentation.hanging, indentation.hanging_chars, letter)
+                                     : GetLength(indentation.first_line, indentation.first_line_chars, letter);
+    target.left_indent = GetLength(indentation.left, indentation.left_chars, letter);
+    target.right_indent = GetLength(indentation.right, indentation.right_chars, letter);
 }
 
-CParagraphAttributes::CParagraphAttributes(const Word::CParagraphProperties& properties)
+CParagraphAttributes::CParagraphAttributes(const Word::CParagraphProperties& properties, double letter_size)
     : alignment(properties.justification.value_or(Word::Justification::Left)),
       is_page_break_before(properties.page_break_before.value_or(false))
 {
     if (properties.spacing) SetSpacing(*this, *properties.spacing);
-    if (properties.indentation) SetIndents(*this, *properties.indentation);
+    if (properties.indentation) SetIndents(*this, *properties.indentation, letter_size);
     if (const auto& borders = properties.borders) {
         top = MakeBorder(borders->top);
         bottom = MakeBorder(borders->bottom);
@@ -110,17 +113,22 @@ static SHexColor GetTextColor(const std::optional<Word::CColor>& color, const st
     return is_ground_lost && !fill && GetBrightness(*color->color) >= light ? black : *color->color;
 }
 
+double GetFontSize(const Word::CRunProperties& properties)
+{
+    const auto& size = properties.complex_script.value_or(false) ? properties.size_complex_script : properties.size;
+    // A size of 0 would leave nothing of the words.
+    return size && *size > 0 ? std::min(*size * 0.5, 1638.0) : 11;
+}
+
 CRunAttributes::CRunAttributes(const Word::CRunProperties& properties, Content::TextFontPtr used_font,
                                std::shared_ptr<const Word::CHyperlink> hyperlink, const STextGround& ground)
     : font(std::move(used_font)),
+      font_size(GetFontSize(properties)),
       vertical_alignment(properties.vertical_alignment.value_or(Word::RunVerticalAlignment::Baseline)),
       is_strike(properties.strike.value_or(false)),
       is_caps(properties.caps.value_or(false)),
       link(std::move(hyperlink))
 {
-    const auto& size = properties.complex_script.value_or(false) ? properties.size_complex_script : properties.size;
-    // A size of 0 would leave nothing of the words.
-    if (size && *size > 0) font_size = std::min(*size * 0.5, 1638.0);
     if (properties.highlight) highlight = GetHighlightColor(*properties.highlight);
     color = GetTextColor(properties.color, highlight ? highlight : ground.fill, ground.is_lost);
     if (const auto& underline = properties.underline) {

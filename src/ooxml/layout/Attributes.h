@@ -53,8 +53,8 @@ struct CParagraphAttributes {
     std::vector<CTabStop> tab_stops;
 
     CParagraphAttributes() = default;
-    /// As resolved.
-    explicit CParagraphAttributes(const Word::CParagraphProperties& properties);
+    /// As resolved. `letter_size`: of the paragraph's letters, in which indents may be counted.
+    CParagraphAttributes(const Word::CParagraphProperties& properties, double letter_size);
 
     /// How far the first line hangs out.
     double GetHang() const { return first_line_indent < 0 ? -first_line_indent : 0; }
@@ -72,12 +72,15 @@ struct STextGround {
     bool is_lost = false;
 };
 
+/// In points.
+double GetFontSize(const Word::CRunProperties& properties);
+
 struct CRunAttributes {
     /// As the document names it.
     std::u16string font_name;
     Content::TextFontPtr font;
     /// Of letters on the line. Raised and lowered ones are smaller.
-    double font_size = 11;
+    double font_size;
     Word::RunVerticalAlignment vertical_alignment = Word::RunVerticalAlignment::Baseline;
     SHexColor color;
     bool is_underlined = false;

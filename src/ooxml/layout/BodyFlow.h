@@ -6,6 +6,7 @@
 #include "ooxml/layout/TableBuilder.h"
 
 #include <deque>
+#include <set>
 
 namespace QV::OOXML {
 
@@ -84,6 +85,10 @@ private:
         double width = 0, indent = 0;
         /// The first mark of the paragraph that hasn't been looked at.
         std::size_t next_mark = 0;
+        /// Marks behind that one whose drawings have found their page.
+        std::set<std::size_t> kept_marks;
+        /// Where the paragraph began in the column, before its own drawings moved it down.
+        std::optional<double> top;
         bool is_on_new_page = false;
     };
     using ItemPtr = std::shared_ptr<SItem>;
@@ -103,6 +108,8 @@ private:
     struct SObstacle {
         qv_rect band, picture;
         std::size_t column;
+        /// Null for those of header and footer.
+        const Word::CDrawing* drawing;
     };
 
     /// How far a table may reach out of its column at the right, where it meets neither others nor the paper's edge.
@@ -117,8 +124,13 @@ private:
     void DropLast();
     /// False when no line fits.
     bool AddLine(SItem& item, CTextBlock& block, bool force);
-    /// The drawings of the last line. False when the column has to be laid out again from further up.
-    bool PlaceDrawings(SItem& item, const CTextBlock& block);
+    /// The drawings of the last line. Nothing when the paragraph just goes on; otherwise some of the column waits
+    /// again.
+    std::optional<FlowResult> PlaceDrawings(SItem& item, const CTextBlock& block);
+    /// Whether the next column holds more of a drawing that text stands beside.
+    bool WantsNewColumn(const CContent::SDrawing& drawing) const;
+    /// Drawings go on with the text that they are anchored in.
+    void TakeBackDrawings(SItem& item);
     bool AddObstacle(const CContent::SDrawing& drawing);
     bool ReachesEarlierColumn(const SObstacle& obstacle);
     /// All from this object of the column on waits again.
@@ -127,6 +139,8 @@ private:
     SLayoutContext& context_;
     SPageFrames frames_;
     bool is_cell_ = false;
+    /// No column follows.
+    bool is_last_ = false;
     std::vector<SObstacle> obstacles_;
     CLayoutArea area_;
     bool keeps_space_ = false;

@@ -1,7 +1,9 @@
 #include "ooxml/layout/DrawingContext.h"
 
+#include "content/objects/RichGroup.h"
 #include "content/objects/RichVector.h"
 #include "content/paint/Path.h"
+#include "ooxml/Limits.h"
 
 namespace QV::OOXML {
 
@@ -77,7 +79,15 @@ void CDrawingContext::DrawImage(const Word::CDrawing& drawing, const qv_point& p
     if (frame.IsEmpty()) frame = {0, 0, drawing.extent};
     frame.x += place.x;
     frame.y += place.y;
-    images_.DrawImage(*target_, *drawing.graphic, frame);
+    const bool is_in_text =
+        drawing.wrap_type != Word::WrapType::InFront && drawing.wrap_type != Word::WrapType::BehindText;
+    if (!cell_ || !is_in_text || (frame.x >= cell_->x && frame.GetMaxX() <= cell_->GetMaxX()))
+        return images_.DrawImage(*target_, *drawing.graphic, frame);
+    CPath& clip = CPath::Create(*content_);
+    clip.AddRectangle({cell_->x, 0, cell_->width, Limits::PageSide}, false, true);
+    auto& group = target_->Append<CRichGroup>();
+    group.SetClip(&clip);
+    images_.DrawImage(group.GetChildList(), *drawing.graphic, frame);
 }
 
 void CDrawingContext::AddLink(const qv_rect& area, const Word::CHyperlink& link)

@@ -29,6 +29,9 @@ public:
     Content::CRichCollection& GetTarget() { return *target_; }
     void SetTarget(Content::CRichCollection& target) { target_ = &target; }
     const SPageNumbers& GetPageNumbers() const { return numbers_; }
+    /// Pictures in the text are cut at the left and right edges of this cell; nothing for text outside of tables.
+    /// Answers the cell before.
+    std::optional<qv_rect> SetCell(const std::optional<qv_rect>& cell) { return std::exchange(cell_, cell); }
 
     void FillRect(const qv_rect& rect, const SHexColor& color);
     void StrokeRect(const qv_rect& rect, double width, const SHexColor& color);
@@ -56,6 +59,7 @@ private:
     /// All texts of the page share their styles.
     Content::CCopyScope copies_;
     Content::CRichCollection* target_;
+    std::optional<qv_rect> cell_;
     std::map<std::uint32_t, Content::CSolidBrush*> brushes_;
 };
 

@@ -62,7 +62,7 @@ CNumberingLabeller::SList& CNumberingLabeller::GetList(std::int32_t num_id)
     for (const Word::CLevel& level : instance->abstract->GetLevels()) {
         const Word::CLevel* changes = instance->FindLevelOverride(level.index);
         list.levels.push_back(MakeLevel(level, changes));
-        if (changes && changes->start) list.counters->erase(level.index);
+        if (changes && changes->begins_anew) list.counters->erase(level.index);
     }
     for (const Word::CLevel& level : instance->overrides)
         if ((level.text || level.format) && !instance->abstract->FindLevel(level.index))

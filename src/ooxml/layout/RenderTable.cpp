@@ -119,7 +119,9 @@ void CRenderTable::PaintCells(CDrawingContext& context, const qv_point& origin, 
         const qv_rect area{origin.x + frame_->edges[cell.column], origin.y,
                            frame_->GetSpanWidth(cell.column, cell.span), row.GetHeight()};
         if (const auto fill = GetCellFill(cell.properties, frame_->properties)) context.FillRect(area, *fill);
+        const std::optional<qv_rect> outer = context.SetCell(area);
         cell.content.Paint(context, {area.x + cell.margins.left, area.y + row.top_rule + cell.margins.top});
+        context.SetCell(outer);
     }
 }
 

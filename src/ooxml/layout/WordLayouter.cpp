@@ -49,6 +49,7 @@ void CWordLayouter::BeginPageNumber()
 {
     const Word::CSection& section = reader_.GetCurrentSection();
     std::int32_t& number = context_.numbers.number;
+    if (later_number_) number = *std::exchange(later_number_, {});
     number = is_section_start_ && section.first_page_number ? *section.first_page_number : number + 1;
     const bool is_odd = number % 2;
     const bool is_wrong = (section.type == Word::SectionType::EvenPage && is_odd) ||
@@ -183,10 +184,24 @@ void CWordLayouter::FillColumns(const SPage& page, const std::vector<qv_rect>& t
     }
 }
 
+bool CWordLayouter::GoOnWithNextSection()
+{
+    const Word::CSection& last = reader_.GetCurrentSection();
+    const Word::CSection* next = reader_.FindNextSection();
+    if (!next || next->type != Word::SectionType::Continuous || next->page != last.page) return false;
+    const auto get_columns = [&](const Word::CSection& section) {
+        return GetColumnRects(section, Word::CPageSetup(section, reader_.GetSettings()).GetBodyRect());
+    };
+    const std::vector<qv_rect> columns = get_columns(last);
+    if (columns.size() != 1 || columns != get_columns(*next)) return false;
+    if (next->first_page_number) later_number_ = next->first_page_number;
+    return reader_.NextSection(pages_.GetPageCount() - 1);
+}
+
 FlowResult CWordLayouter::FillColumn()
 {
     FlowResult result = flow_.HasPending() ? flow_.Continue() : FlowResult::Placed;
-    while (result == FlowResult::Placed && !reader_.IsSectionEnd()) {
+    while (result == FlowResult::Placed && (!reader_.IsSectionEnd() || GoOnWithNextSection())) {
         const Word::CEntity entity = reader_.GetNextEntity();
         if (!entity) break;
         result = flow_.Place(entity);

@@ -44,6 +44,8 @@ private:
     void FillPage(SPage& page, Content::CRichContent& content);
     void FillColumns(const SPage& page, const std::vector<qv_rect>& taken);
     FlowResult FillColumn();
+    /// The next section, when it begins on the same page.
+    bool GoOnWithNextSection();
     void BeginPageNumber();
     void PaintLatePages();
     void Paint(SArea& area, std::uint32_t page, const SPageNumbers& numbers);
@@ -57,6 +59,8 @@ private:
     SLayoutContext context_;
     CBodyFlow flow_;
     bool is_section_start_ = true;
+    /// What a section that began further down on the page would have it numbered.
+    std::optional<std::int32_t> later_number_;
     std::uint32_t most_pages_;
     /// By part and width.
     std::map<std::pair<std::string, double>, double> heights_;

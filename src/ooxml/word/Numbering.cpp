@@ -55,7 +55,10 @@ CLevel ReadLevelOverride(const XML::Node& element)
     const XML::Node* inner = FindChild(&element, u"lvl");
     CLevel level = inner ? ReadLevel(*inner) : CLevel();
     level.index = GetIntAttribute(&element, u"ilvl").value_or(level.index);
-    if (const XML::Node* start = FindChild(&element, u"startOverride")) level.start = GetNumber(*start);
+    if (const XML::Node* start = FindChild(&element, u"startOverride")) {
+        level.start = GetNumber(*start);
+        level.begins_anew = true;
+    }
     return level;
 }
 

@@ -30,6 +30,8 @@ struct CLevel {
     /// "%1" stands for the number of the first level.
     std::optional<std::u16string> text;
     std::optional<std::int32_t> start;
+    /// The list that overrides the level begins anew with it.
+    bool begins_anew = false;
     /// The level behind which it begins anew.
     std::optional<std::int32_t> restart;
     /// All numbers in the label are decimal.

@@ -19,9 +19,8 @@ CPropertyResolver::CPropertyResolver(const IStyles& styles, const CNumbering& nu
     default_table_ = get_default(StyleType::Table);
 }
 
-template<class T>
-const T& CPropertyResolver::GetStyleProperties(Cache<T>& cache, std::u16string_view id,
-                                               const T* (*get)(const CStyle&)) const
+template<class T, class Add>
+const T& CPropertyResolver::GetStyleProperties(Cache<T>& cache, std::u16string_view id, const Add& add) const
 {
     if (const auto known = cache.find(id); known != cache.end()) return known->second;
     // Up to one that is known, so that long chains are gone through once.
@@ -39,14 +38,11 @@ const T& CPropertyResolver::GetStyleProperties(Cache<T>& cache, std::u16string_v
         style = style->based_on.empty() ? nullptr : styles_.FindStyle(style->based_on);
     }
     std::reverse(chain.begin(), chain.end());
-    const auto add = [&](const CStyle& next) {
-        if (const T* layer = get(next)) MergeFrom(properties, *layer);
-    };
     // Styles may go on from each other in a circle. Then each has what all others say.
     if (style)
-        for (auto next = chain.begin(); next == chain.begin() || next[-1] != style; ++next) add(**next);
+        for (auto next = chain.begin(); next == chain.begin() || next[-1] != style; ++next) add(properties, **next);
     for (const CStyle* next : chain) {
-        add(*next);
+        add(properties, *next);
         cache.emplace(next->id, properties);
     }
     return cache[std::u16string(id)];
@@ -54,31 +50,45 @@ const T& CPropertyResolver::GetStyleProperties(Cache<T>& cache, std::u16string_v
 
 const CParagraphProperties& CPropertyResolver::GetParagraphStyle(std::u16string_view id)
 {
-    return GetStyleProperties<CParagraphProperties>(paragraphs_, id,
-                                                    [](const CStyle& style) { return style.GetParagraphProperties(); });
+    return GetStyleProperties(paragraphs_, id, [](CParagraphProperties& all, const CStyle& style) {
+        if (const CParagraphProperties* own = style.GetParagraphProperties()) MergeFrom(all, *own);
+    });
+}
+
+const CParagraphProperties& CPropertyResolver::GetListStyle(std::u16string_view id)
+{
+    return GetStyleProperties(lists_, id, [&](CParagraphProperties& all, const CStyle& style) {
+        const CParagraphProperties* own = style.GetParagraphProperties();
+        if (!own) return;
+        if (own->numbering) {
+            // The list counts more than the styles before this one, and less than what this one says itself.
+            MergeFrom(all.numbering ? *all.numbering : all.numbering.emplace(), *own->numbering);
+            if (const CLevel* level = GetNumberingLevel(all.numbering)) MergeFrom(all, level->paragraph);
+        }
+        MergeFrom(all, *own);
+    });
 }
 
 const CRunProperties& CPropertyResolver::GetRunStyle(std::u16string_view id)
 {
-    return GetStyleProperties<CRunProperties>(runs_, id, [](const CStyle& style) { return &style.run; });
+    return GetStyleProperties(runs_, id, [](CRunProperties& all, const CStyle& style) { MergeFrom(all, style.run); });
 }
 
 CParagraphProperties CPropertyResolver::ResolveParagraphProperties(const CParagraphProperties& direct)
 {
     CParagraphProperties result = styles_.GetDefaultParagraphProperties();
-    MergeFrom(result, GetParagraphStyle(GetParagraphStyleId(direct)));
-    if (direct.numbering) {
-        // The style may say which list it is, and the paragraph only the level.
-        std::optional<CNumberingProperties> numbering = result.numbering;
-        if (!numbering) numbering.emplace();
-        MergeFrom(*numbering, *direct.numbering);
-        if (const CLevel* level = GetNumberingLevel(numbering)) {
-            if (level->paragraph_style) MergeFrom(result, GetParagraphStyle(*level->paragraph_style));
-            MergeFrom(result, level->paragraph);
-        }
-        result.numbering = numbering;
+    const std::u16string_view style = GetParagraphStyleId(direct);
+    std::optional<CNumberingProperties> numbering = GetParagraphStyle(style).numbering;
+    // The style may say which list it is, and the paragraph only the level.
+    if (direct.numbering) MergeFrom(numbering ? *numbering : numbering.emplace(), *direct.numbering);
+    const CLevel* level = GetNumberingLevel(numbering);
+    MergeFrom(result, level ? GetListStyle(style) : GetParagraphStyle(style));
+    if (level && direct.numbering) {
+        if (level->paragraph_style) MergeFrom(result, GetParagraphStyle(*level->paragraph_style));
+        MergeFrom(result, level->paragraph);
     }
     MergeFrom(result, direct);
+    result.numbering = numbering;
     return result;
 }
 
@@ -101,8 +111,9 @@ CRunProperties CPropertyResolver::ResolveRunProperties(const CRunProperties* dir
 
 CTableProperties CPropertyResolver::ResolveTableProperties(const CTableProperties& direct)
 {
-    CTableProperties result = GetStyleProperties<CTableProperties>(tables_, GetTableStyleId(direct),
-                                                                   [](const CStyle& style) { return &style.table; });
+    CTableProperties result =
+        GetStyleProperties(tables_, GetTableStyleId(direct),
+                           [](CTableProperties& all, const CStyle& style) { MergeFrom(all, style.table); });
     MergeFrom(result, direct);
     return result;
 }
@@ -110,8 +121,9 @@ CTableProperties CPropertyResolver::ResolveTableProperties(const CTablePropertie
 CTableRowProperties CPropertyResolver::ResolveRowProperties(const CTableRowProperties* direct,
                                                             const CTableProperties& table)
 {
-    CTableRowProperties result = GetStyleProperties<CTableRowProperties>(
-        rows_, direct ? GetTableStyleId(table) : default_table_, [](const CStyle& style) { return &style.row; });
+    CTableRowProperties result =
+        GetStyleProperties(rows_, direct ? GetTableStyleId(table) : default_table_,
+                           [](CTableRowProperties& all, const CStyle& style) { MergeFrom(all, style.row); });
     if (direct) MergeFrom(result, *direct);
     return result;
 }
@@ -119,8 +131,9 @@ CTableRowProperties CPropertyResolver::ResolveRowProperties(const CTableRowPrope
 CTableCellProperties CPropertyResolver::ResolveCellProperties(const CTableCellProperties* direct,
                                                               const CTableProperties& table)
 {
-    CTableCellProperties result = GetStyleProperties<CTableCellProperties>(
-        cells_, direct ? GetTableStyleId(table) : default_table_, [](const CStyle& style) { return &style.cell; });
+    CTableCellProperties result =
+        GetStyleProperties(cells_, direct ? GetTableStyleId(table) : default_table_,
+                           [](CTableCellProperties& all, const CStyle& style) { MergeFrom(all, style.cell); });
     if (direct) MergeFrom(result, *direct);
     return result;
 }

@@ -34,10 +34,13 @@ private:
     template<class T>
     using Cache = std::map<std::u16string, T, std::less<>>;
 
-    /// All that a style and those before it say; an empty set for one that doesn't exist.
-    template<class T>
-    const T& GetStyleProperties(Cache<T>& cache, std::u16string_view id, const T* (*get)(const CStyle&)) const;
+    /// All that a style and those before it say; an empty set for one that doesn't exist. `add` merges what one of them
+    /// says into a set.
+    template<class T, class Add>
+    const T& GetStyleProperties(Cache<T>& cache, std::u16string_view id, const Add& add) const;
     const CParagraphProperties& GetParagraphStyle(std::u16string_view id);
+    /// With the indents of the lists that the styles name.
+    const CParagraphProperties& GetListStyle(std::u16string_view id);
     const CRunProperties& GetRunStyle(std::u16string_view id);
     std::u16string_view GetParagraphStyleId(const CParagraphProperties& paragraph) const
     {
@@ -51,7 +54,7 @@ private:
     const IStyles& styles_;
     const CNumbering& numbering_;
     std::u16string default_paragraph_, default_character_, default_table_;
-    Cache<CParagraphProperties> paragraphs_;
+    Cache<CParagraphProperties> paragraphs_, lists_;
     Cache<CRunProperties> runs_;
     Cache<CTableProperties> tables_;
     Cache<CTableRowProperties> rows_;

@@ -145,10 +145,15 @@ struct CIndentation {
     }
 };
 
-/// A first line is indented, or it hangs: what the last layer says of either counts.
+/// A first line is indented, or it hangs: what the last layer says of either counts. What it counts in characters
+/// replaces a length, too.
 inline void MergeFrom(CIndentation& target, const CIndentation& layer)
 {
     if (layer.first_line || layer.first_line_chars) target.hanging = target.hanging_chars = std::nullopt;
+    if (layer.first_line_chars) target.first_line = std::nullopt;
+    if (layer.hanging_chars) target.hanging = std::nullopt;
+    if (layer.left_chars) target.left = std::nullopt;
+    if (layer.right_chars) target.right = std::nullopt;
     MergeFrom<CIndentation>(target, layer);
 }
 
@@ -172,6 +177,13 @@ struct CSpacingBetweenLines {
                           &CSpacingBetweenLines::line_rule, &CSpacingBetweenLines::line);
     }
 };
+
+inline void MergeFrom(CSpacingBetweenLines& target, const CSpacingBetweenLines& layer)
+{
+    if (layer.before_lines) target.before = std::nullopt;
+    if (layer.after_lines) target.after = std::nullopt;
+    MergeFrom<CSpacingBetweenLines>(target, layer);
+}
 
 /// The list that a paragraph belongs to. Number 0 means none, also against a style.
 struct CNumberingProperties {

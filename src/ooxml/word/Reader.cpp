@@ -126,10 +126,11 @@ CEntity COPCProvider::GetNextEntity()
     return entity;
 }
 
-bool COPCProvider::NextSection()
+bool COPCProvider::NextSection(std::optional<std::uint32_t> shared_page)
 {
-    if (section_ + 1 == sections_.size()) return false;
+    if (!FindNextSection()) return false;
     ++section_;
+    if (shared_page) first_pages_.try_emplace(section_, *shared_page);
     is_section_done_ = false;
     return true;
 }

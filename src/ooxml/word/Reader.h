@@ -20,8 +20,14 @@ public:
     /// All of the current section has been handed out.
     bool IsSectionEnd() const { return queue_.empty() && (is_section_done_ || !next_); }
     const CSection& GetCurrentSection() const { return sections_[section_]; }
-    /// False, and nothing changed, in the last one.
-    bool NextSection();
+    /// Null in the last one.
+    const CSection* FindNextSection() const
+    {
+        return section_ + 1 < sections_.size() ? &sections_[section_ + 1] : nullptr;
+    }
+    /// False, and nothing changed, in the last one. `shared_page`: the index of the page on which it begins below the
+    /// section before.
+    bool NextSection(std::optional<std::uint32_t> shared_page = {});
 
     /// What the current section shows at the top of a page; null for nothing. `page` is its index in the document; the
     /// first one that a section is asked for is that section's first page. `number` is the one that readers see.

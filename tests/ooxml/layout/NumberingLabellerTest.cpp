@@ -14,7 +14,7 @@ std::string MakeLevel(int index, const std::string& format, const std::string& t
            text + "\"/>" + more + "</w:lvl>";
 }
 
-/// Lists 1 and 2 have these levels; the second one starts anew.
+/// Lists 1, 2 and 4 have these levels; the second one starts anew, the last one only looks different.
 std::u16string LabelAll(const std::string& levels, std::initializer_list<std::pair<int, int>> places)
 {
     const std::string text = Tools::MakeRoot(
@@ -22,7 +22,10 @@ std::u16string LabelAll(const std::string& levels, std::initializer_list<std::pa
                            "</w:abstractNum><w:num w:numId=\"1\"><w:abstractNumId w:val=\"0\"/></w:num>"
                            "<w:num w:numId=\"2\"><w:abstractNumId w:val=\"0\"/><w:lvlOverride w:ilvl=\"0\">"
                            "<w:startOverride w:val=\"5\"/></w:lvlOverride><w:lvlOverride w:ilvl=\"4\">" +
-                           MakeLevel(4, "upperLetter", "%5)") + "</w:lvlOverride></w:num>");
+                           MakeLevel(4, "upperLetter", "%5)") +
+                           "</w:lvlOverride></w:num><w:num w:numId=\"4\"><w:abstractNumId "
+                           "w:val=\"0\"/><w:lvlOverride w:ilvl=\"0\">" +
+                           MakeLevel(0, "decimal", "%1:", "<w:start w:val=\"1\"/>") + "</w:lvlOverride></w:num>");
     const auto document = MakeRef<XML::Document>();
     document->LoadFromMemory(text.data(), text.size());
     const Word::CNumbering numbering(document->GetRoot());
@@ -44,6 +47,7 @@ TEST(NumberingLabeller, DeeperLevelsBeginAnew)
               u"1. 1.1 1.2 2. 2.3 ");
     EXPECT_EQ(LabelAll(first + second, {{1, 1}, {1, 0}}), u"1.1 2. ");
     EXPECT_EQ(LabelAll(first + second, {{1, 0}, {2, 0}, {1, 0}, {1, 7}, {3, 0}, {0, 0}}), u"1. 5. 6. 6.1 ");
+    EXPECT_EQ(LabelAll(first, {{1, 0}, {4, 0}, {1, 0}}), u"1. 2: 3. ");
     // A list may define levels of its own.
     EXPECT_EQ(LabelAll(first, {{2, 4}, {2, 4}}), u"A) B) ");
 }

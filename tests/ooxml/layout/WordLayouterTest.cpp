@@ -221,6 +221,89 @@ TEST(WordLayouter, PicturesMoveTextOfEarlierColumns)
     for (const SText& text : texts) EXPECT_FALSE(text.place.y > 200 && text.place.y < 300) << text.place.y;
 }
 
+TEST(WordLayouter, PicturesWithoutRoomGoOnWithTheirParagraph)
+{
+    // As wide as the text.
+    const auto make_photo = [](int points, const std::string& wrap) {
+        return "<w:drawing><wp:anchor><wp:positionH relativeFrom=\"column\"/><wp:positionV relativeFrom=\"paragraph\"/>"
+               "<wp:extent cx=\"5943600\" cy=\"" +
+               std::to_string(points * 12700) + "\"/><wp:" + wrap + "/></wp:anchor></w:drawing>";
+    };
+    for (const std::string wrap : {"wrapTopAndBottom", "wrapSquare"}) {
+        const std::string photo = make_photo(290, wrap);
+        std::string body;
+        for (const std::string name : {"a", "b", "c", "d"}) body += MakeStyled("", photo + Write(name));
+        const CPages pages(Tools::MakeWordFile(body));
+        ASSERT_EQ(pages.GetCount(), 2u) << wrap;
+        EXPECT_EQ(pages.Join(0), u"a|b|") << wrap;
+        EXPECT_NEAR(pages.GetTexts(1).at(0).place.y, pages.GetTexts(0).at(0).place.y, 0.01) << wrap;
+        // There is room for the picture, but not for its caption.
+        const CPages tight(Tools::MakeWordFile(MakeStyled("", Write("a")) + MakeStyled("", photo + photo + Write("b")) +
+                                               MakeStyled("", make_photo(630, wrap) + Write("c"))));
+        EXPECT_EQ(tight.GetCount(), 3u) << wrap;
+        // No page would hold this one, so that it stays where it is.
+        EXPECT_EQ(
+            CPages(Tools::MakeWordFile(MakeStyled("", Write("a")) + MakeStyled("", make_photo(700, wrap)))).GetCount(),
+            2u)
+            << wrap;
+    }
+}
+
+TEST(WordLayouter, ContinuousSectionsGoOnWhereTheLastOneEnded)
+{
+    const auto section = [](const std::string& properties) { return "<w:sectPr>" + properties + "</w:sectPr>"; };
+    const auto get_first_page = [&](const std::string& first, const std::string& second) {
+        return CPages(Tools::MakeWordFile(MakeStyled("", Write("a")) + "<w:p><w:pPr>" + section(first) +
+                                          "</w:pPr></w:p>" + MakeStyled("", Write("b")) + section(second)))
+            .Join();
+    };
+    const std::string goes_on = "<w:type w:val=\"continuous\"/>", columns = "<w:cols w:num=\"2\" w:space=\"360\"/>";
+    EXPECT_EQ(get_first_page("", goes_on), u"a|b|");
+    EXPECT_EQ(get_first_page(goes_on, ""), u"a|");
+    EXPECT_EQ(get_first_page("", goes_on + columns), u"a|");
+    EXPECT_EQ(get_first_page(columns, goes_on + columns), u"a|");
+    EXPECT_EQ(get_first_page("", goes_on + "<w:pgSz w:w=\"15840\" w:h=\"12240\"/>"), u"a|");
+    EXPECT_EQ(get_first_page("", goes_on + "<w:pgMar w:left=\"2000\"/>"), u"a|");
+}
+
+TEST(WordLayouter, PagesHaveTheHeaderOfTheSectionThatBeganThem)
+{
+    const auto section = [](const std::string& header) {
+        return "<w:sectPr><w:type w:val=\"continuous\"/><w:headerReference w:type=\"default\" r:id=\"" + header +
+               "\"/><w:headerReference w:type=\"first\" r:id=\"f\"/><w:titlePg/><w:pgNumType "
+               "w:start=\"4\"/></w:sectPr>";
+    };
+    const std::string page_break = MakeStyled("", "<w:br w:type=\"page\"/>");
+    COfficeFile file =
+        Tools::MakeWordFile(MakeStyled("", Write("a")) + "<w:p><w:pPr>" + section("x") + "</w:pPr></w:p>" +
+                            MakeStyled("", Write("b")) + page_break + MakeStyled("", Write("c")) + section("y"));
+    const auto add_header = [&](const std::string& id) {
+        file.AddRelated(
+            id, "header", id + ".xml",
+            Tools::MakeRoot("w:hdr", "<w:p><w:r><w:t>" + id + "</w:t></w:r><w:fldSimple w:instr=\"PAGE\"/></w:p>"));
+    };
+    for (const std::string id : {"f", "x", "y"}) add_header(id);
+    const CPages pages(file);
+    ASSERT_EQ(pages.GetCount(), 2u);
+    EXPECT_EQ(pages.Join(0), u"f4|a|b|");
+    EXPECT_EQ(pages.Join(1), u"y5|c|");
+}
+
+TEST(WordLayouter, IndentsInLettersCountAlone)
+{
+    const auto get_indent = [](const std::string& attributes) {
+        return CPages(Tools::MakeWordFile("<w:p><w:pPr><w:ind " + attributes +
+                                          "/><w:rPr><w:sz w:val=\"28\"/></w:rPr></w:pPr><w:r><w:t>a</w:t></w:r></w:p>"))
+                   .GetTexts()
+                   .at(0)
+                   .place.x -
+               72;
+    };
+    EXPECT_NEAR(get_indent("w:firstLineChars=\"200\" w:firstLine=\"480\""), 24, 0.01);
+    EXPECT_NEAR(get_indent("w:firstLineChars=\"200\""), 28, 0.01);
+    EXPECT_NEAR(get_indent("w:leftChars=\"300\" w:hangingChars=\"100\""), 28, 0.01);
+}
+
 TEST(WordLayouter, TablesStandBelowPicturesWithTheirIndent)
 {
     const auto get_top = [](const std::string& properties, const std::string& picture) {

@@ -174,6 +174,39 @@ TEST(WordProperties, ListsAreFoundThroughStylesAndLinks)
     EXPECT_EQ(resolver.GetNumberingLevel(CNumberingProperties{3, 7}), nullptr);
 }
 
+TEST(WordProperties, StylesHaveTheIndentsOfTheirLists)
+{
+    const CNumbering numbering(
+        Parse("numbering", "<w:abstractNum w:abstractNumId=\"0\">" +
+                               MakeLevel(0, "<w:pPr><w:ind w:left=\"720\" w:hanging=\"720\"/></w:pPr>") +
+                               MakeLevel(1, "<w:pPr><w:ind w:left=\"1440\"/></w:pPr>") +
+                               "</w:abstractNum><w:num w:numId=\"1\"><w:abstractNumId w:val=\"0\"/></w:num>")
+            ->GetRoot());
+    const auto style = [](const std::string& name, const std::string& base, const std::string& properties) {
+        return MakeStyle("w:type=\"paragraph\" w:styleId=\"" + name + "\"",
+                         "<w:basedOn w:val=\"" + base + "\"/><w:pPr>" + properties + "</w:pPr>");
+    };
+    const auto list = [](const std::string& properties) { return "<w:numPr>" + properties + "</w:numPr>"; };
+    const CStyles styles(
+        Parse("styles", style("Base", "", "<w:ind w:left=\"100\" w:right=\"100\"/>") +
+                            style("Clause", "Base", list("<w:numId w:val=\"1\"/>")) +
+                            style("Deeper", "Clause", list("<w:ilvl w:val=\"1\"/>")) +
+                            style("Own", "Base", list("<w:numId w:val=\"1\"/>") + "<w:ind w:left=\"300\"/>") +
+                            style("Plain", "Clause", list("<w:numId w:val=\"0\"/>")))
+            ->GetRoot());
+    CPropertyResolver resolver(styles, numbering);
+    const auto get_left = [&](const std::string& name, const std::string& direct = "") {
+        return resolver.ResolveParagraphProperties(ReadParagraph("<w:pStyle w:val=\"" + name + "\"/>" + direct))
+            .indentation->left;
+    };
+    EXPECT_EQ(get_left("Clause"), 720);
+    EXPECT_EQ(get_left("Deeper"), 1440);
+    EXPECT_EQ(get_left("Own"), 300);
+    EXPECT_EQ(get_left("Plain"), 100);
+    EXPECT_EQ(get_left("Clause", list("<w:numId w:val=\"0\"/>")), 100);
+    EXPECT_EQ(get_left("Clause", "<w:ind w:left=\"0\"/>"), 0);
+}
+
 TEST(WordProperties, HugeListsOfLevelsAndStopsCostLittle)
 {
     std::string levels, links, stops, cleared;
