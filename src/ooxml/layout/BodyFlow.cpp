@@ -238,7 +238,7 @@ FlowResult CBodyFlow::PlaceParagraph(const ItemPtr& item)
     while (paragraph.HasMoreText() && end == Word::BreakType::Line) {
         if (!AddLine(*item, *block, is_forced)) {
             if (block->GetLines().empty()) DropLast();
-            if (!is_last_ && !content_.objects.empty()) TakeBackDrawings(*item);
+            if (!content_.objects.empty()) TakeBackDrawings(*item);
             return FlowResult::NewColumn;
         }
         if (const auto result = PlaceDrawings(*item, *block)) return *result;
@@ -280,12 +280,15 @@ std::optional<FlowResult> CBodyFlow::PlaceDrawings(SItem& item, const CTextBlock
     return {};
 }
 
+bool CBodyFlow::GoesOnWithText(const Word::CDrawing& drawing) const
+{
+    return !is_last_ && MovesWithText(drawing) && drawing.extent.height <= area_.GetRect().height;
+}
+
 bool CBodyFlow::WantsNewColumn(const CContent::SDrawing& drawing) const
 {
-    const qv_rect& column = area_.GetRect();
-    const double height = drawing.drawing->extent.height;
-    return !is_last_ && content_.objects.size() > 1 && MovesWithText(*drawing.drawing) &&
-           drawing.place.y + height > column.GetMaxY() && height <= column.height &&
+    return GoesOnWithText(*drawing.drawing) && content_.objects.size() > 1 &&
+           drawing.place.y + drawing.drawing->extent.height > area_.GetRect().GetMaxY() &&
            GetWrapExclusion(*drawing.drawing, drawing.place, frames_.page.GetMaxX());
 }
 
@@ -293,16 +296,16 @@ void CBodyFlow::TakeBackDrawings(SItem& item)
 {
     const std::vector<CTextMark>& marks = item.paragraph->GetText().GetMarks();
     const std::size_t first = item.paragraph->GetText().FindMark(item.paragraph->GetPosition());
+    std::set<const Word::CDrawing*> moved;
     for (std::size_t mark = first; mark < item.next_mark; ++mark) {
         const Word::CDrawing* drawing = marks[mark].drawing.get();
-        if (!drawing) continue;
-        if (!MovesWithText(*drawing)) {
+        if (drawing && GoesOnWithText(*drawing))
+            moved.insert(drawing);
+        else
             item.kept_marks.insert(mark);
-            continue;
-        }
-        std::erase_if(content_.drawings, [&](const auto& placed) { return placed.drawing.get() == drawing; });
-        std::erase_if(obstacles_, [&](const SObstacle& obstacle) { return obstacle.drawing == drawing; });
     }
+    std::erase_if(content_.drawings, [&](const auto& placed) { return moved.contains(placed.drawing.get()); });
+    std::erase_if(obstacles_, [&](const SObstacle& obstacle) { return moved.contains(obstacle.drawing); });
     item.next_mark = std::min(item.next_mark, first);
 }
 

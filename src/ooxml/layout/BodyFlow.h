@@ -127,6 +127,8 @@ private:
     /// The drawings of the last line. Nothing when the paragraph just goes on; otherwise some of the column waits
     /// again.
     std::optional<FlowResult> PlaceDrawings(SItem& item, const CTextBlock& block);
+    /// Those that are higher than any column stay where they are.
+    bool GoesOnWithText(const Word::CDrawing& drawing) const;
     /// Whether the next column holds more of a drawing that text stands beside.
     bool WantsNewColumn(const CContent::SDrawing& drawing) const;
     /// Drawings go on with the text that they are anchored in.

@@ -238,9 +238,10 @@ TEST(WordLayouter, PicturesWithoutRoomGoOnWithTheirParagraph)
         EXPECT_EQ(pages.Join(0), u"a|b|") << wrap;
         EXPECT_NEAR(pages.GetTexts(1).at(0).place.y, pages.GetTexts(0).at(0).place.y, 0.01) << wrap;
         // There is room for the picture, but not for its caption.
-        const CPages tight(Tools::MakeWordFile(MakeStyled("", Write("a")) + MakeStyled("", photo + photo + Write("b")) +
-                                               MakeStyled("", make_photo(630, wrap) + Write("c"))));
-        EXPECT_EQ(tight.GetCount(), 3u) << wrap;
+        const CPages tight(
+            MakeWordFile(MakeStyled("", Write("a")) + MakeStyled("", make_photo(625, wrap) + Write("b"))));
+        ASSERT_EQ(tight.GetCount(), 2u) << wrap;
+        EXPECT_GT(tight.GetTexts(1).at(0).place.y, 72 + 625) << wrap;
         // No page would hold this one, so that it stays where it is.
         EXPECT_EQ(
             CPages(Tools::MakeWordFile(MakeStyled("", Write("a")) + MakeStyled("", make_photo(700, wrap)))).GetCount(),
