@@ -2,6 +2,7 @@
 
 #include "../Arguments.h"
 #include "../Errors.h"
+#include "FreePath.h"
 #include "base/Unicode.h"
 #include "content/Objects.h"
 #include "pdf/annots/shapes/Shapes.h"
@@ -11,8 +12,6 @@
 #include "platform/Application.h"
 #include "platform/graphics/BitmapData.h"
 #include "platform/text/TextBox.h"
-
-#include <filesystem>
 
 namespace Host {
 
@@ -232,10 +231,7 @@ std::string CToolHost::AnswerSnapshot(IToolSnapshot& snapshot) const
     if (snapshot.GetActivity() != IToolSnapshot::AreaChosen) return {};
     const auto picture = snapshot.CreateBitmap();
     if (!picture) return "The picture would be too large";
-    std::string path;
-    int number = 0;
-    do path = file_ + "-" + std::to_string(++number) + ".png";
-    while (std::filesystem::exists(path));
+    const std::string path = FindFreePath(file_, ".png");
     constexpr std::uint32_t quality = 90;
     ForFile(path, [&] {
         picture->SaveToStream(EntryPoint()->GetFactory().CreateFileForWriting(DecodePath(path)),

@@ -2,6 +2,7 @@
 
 #include "../Errors.h"
 #include "ActionHost.h"
+#include "FreePath.h"
 #include "Menu.h"
 #include "Signals.h"
 #include "ViewSetup.h"
@@ -30,7 +31,9 @@ CViewWindow::CViewWindow(const CArguments& arguments)
       })
 {
     frame_ = gtk_window_new(GTK_WINDOW_TOPLEVEL);
-    gtk_window_set_title(GTK_WINDOW(frame_), arguments.GetFile().c_str());
+    // Making it a PDF document, or mending it, was no edit of the user's.
+    document_->GetProperties().GetSaveOptions().is_modified = false;
+    ShowTitle();
     gtk_window_set_default_size(GTK_WINDOW(frame_), 1000, 800);
     const auto stays_open = [](GtkWidget*, GdkEvent*, void* data) -> int {
         bool closes = false;
@@ -68,12 +71,23 @@ void CViewWindow::EndIdleWork()
     if (edits_) edits_->Stop();
 }
 
+std::string CViewWindow::GetSavePath() const
+{
+    return document_->GetFileName().empty() ? FindFreePath(file_, ".pdf") : file_;
+}
+
+void CViewWindow::ShowTitle()
+{
+    const bool has_changes = document_->GetProperties().IsModified();
+    gtk_window_set_title(GTK_WINDOW(frame_), ((has_changes ? "*" : "") + file_).c_str());
+}
+
 /// Asks what becomes of changes. Those that are still being made count, too.
 bool CViewWindow::MayClose()
 {
     if (!document_->GetProperties().IsModified()) return true;
     GtkWidget* question = gtk_message_dialog_new(GTK_WINDOW(frame_), GTK_DIALOG_MODAL, GTK_MESSAGE_QUESTION,
-                                                 GTK_BUTTONS_NONE, "Save the changes to %s?", file_.c_str());
+                                                 GTK_BUTTONS_NONE, "Save the changes to %s?", GetSavePath().c_str());
     gtk_dialog_add_buttons(GTK_DIALOG(question), "Close without saving", GTK_RESPONSE_NO, "Cancel", GTK_RESPONSE_CANCEL,
                            "Save", GTK_RESPONSE_YES, nullptr);
     gtk_dialog_set_default_response(GTK_DIALOG(question), GTK_RESPONSE_YES);
@@ -213,15 +227,18 @@ bool CViewWindow::Save()
     // Saving first writes what is being edited.
     edits_->BeginStep();
     const bool is_update = document_->CanSaveIncrementally();
-    const char* message = "Saved";
+    const std::string path = GetSavePath();
+    std::string message = path == file_ ? "Saved" : "Saved as " + path;
     bool is_saved = true;
     try {
-        is_update ? document_->SaveIncrementalToFile(DecodePath(file_)) : document_->SaveToFile(DecodePath(file_));
+        is_update ? document_->SaveIncrementalToFile(DecodePath(path)) : document_->SaveToFile(DecodePath(path));
+        file_ = path;
     } catch (const CException& error) {
         // There was nothing to save.
         is_saved = is_update && !document_->GetProperties().IsModified();
         message = is_saved ? "Nothing has changed" : Describe(error.GetCode());
     }
+    ShowTitle();
     bar_.Say(message);
     return is_saved;
 }
@@ -291,6 +308,11 @@ void CViewWindow::OnEvent(ViewerEvent& event)
     case EventCode::DocActivity:
         switch (IDocEvent& told = static_cast<const DocActivityEvent&>(event).event; told.GetCode()) {
         case DocEvent::Field: dynamic_cast<IDocFieldEventEx&>(told).RunScript(); break;
+        case DocEvent::Modified:
+            // "Saved" is no longer true.
+            bar_.Say("");
+            ShowTitle();
+            break;
         case DocEvent::PageInserted:
         case DocEvent::PageIsRemoved:
         case DocEvent::PageMoved:

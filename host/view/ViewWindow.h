@@ -26,6 +26,9 @@ private:
     void OnEvent(QV::Viewer::ViewerEvent& event) override;
 
     bool MayClose();
+    /// The document's own file, or a new one beside what was made into a PDF document.
+    std::string GetSavePath() const;
+    void ShowTitle();
     void OnClosed();
     void EndIdleWork();
     GtkWidget* BuildMenu();

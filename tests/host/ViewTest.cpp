@@ -2,6 +2,7 @@
 #include "Screen.h"
 #include "TestTools.h"
 #include "base/Unicode.h"
+#include "ooxml/OfficeFile.h"
 #include "pdf/PDFFiles.h"
 #include "pdf/annots/shapes/Shapes.h"
 #include "pdf/content/PagesEx.h"
@@ -202,6 +203,22 @@ TEST_P(View, ClosingAsksWhatBecomesOfChanges)
     Click(200, 150);
     close();
     EXPECT_TRUE(HasEnded()) << "asks though nothing has changed";
+    folder_.Write("note.txt", "Dear Ada");
+    Open("note.txt");
+    close();
+    EXPECT_TRUE(HasEnded()) << "asks though nobody has edited anything";
+
+    // The title says when there is something to be saved.
+    Open("form.pdf");
+    Use("key alt+q");
+    for (const int top : {300, 500}) {
+        Drag(300, top, 600, top + 100);
+        EXPECT_TRUE(screen_->WaitForWindow("^[*]form.pdf"));
+        Use("key ctrl+s");
+        EXPECT_TRUE(screen_->WaitForWindow("^form.pdf"));
+    }
+    close();
+    EXPECT_TRUE(HasEnded()) << "asks though everything is saved";
 
     // What is still being typed, in a field and on the page.
     Open("form.pdf");
@@ -217,6 +234,51 @@ TEST_P(View, ClosingAsksWhatBecomesOfChanges)
     Use("key Return");
     EXPECT_TRUE(HasEnded());
     EXPECT_TRUE(folder_.Run("pdftotext form.pdf - | tr '\\n' ' ' | grep Ada.*Lovelace")) << folder_.output;
+}
+
+TEST_P(View, WhatBecamePDFIsSavedBesideItsSource)
+{
+    folder_.Write("note.txt", "Dear Ada");
+    folder_.Write("page.html", "<!doctype html><p>Dear Ada");
+    folder_.Write("drawing.svg", "<svg xmlns='http://www.w3.org/2000/svg' width='99' height='99'><text y='50'>Dear Ada"
+                                 "</text></svg>");
+    folder_.Write("letter.docx", ReadAll(*MakeWordFile(MakeParagraph("Dear Ada")).Save()));
+    ASSERT_TRUE(folder_.Run("'" BUILD_FOLDER "/velantro' save note.txt -o package.xps && mkdir old && cp -r *.* old"))
+        << folder_.output;
+    folder_.Write("note.pdf", "somebody else's");
+    for (const char* file : {"note.txt", "page.html", "drawing.svg", "letter.docx", "package.xps"}) {
+        Open(file);
+        Use("key alt+q");
+        Drag(300, 300, 500, 400);
+        Use("key ctrl+s");
+        EXPECT_TRUE(folder_.Run("cmp " + std::string(file) + " old/" + file)) << folder_.output;
+        program_ = nullptr;
+    }
+    EXPECT_EQ(folder_.Read("note.pdf"), "somebody else's");
+    for (const char* file : {"note-1", "page", "drawing", "letter", "package"})
+        EXPECT_TRUE(folder_.Run("pdftotext " + std::string(file) + ".pdf - | grep 'Dear Ada'")) << folder_.output;
+}
+
+TEST_P(View, AChosenItemGoesWithItsLook)
+{
+    folder_.Write("list.pdf", MakePDF({"<</Type/Catalog/Pages 2 0 R/AcroForm<</Fields[4 0 R]/DA(/Helv 40 Tf 0 g)>>>>",
+                                       "<</Type/Pages/Kids[3 0 R]/Count 1>>",
+                                       "<</Type/Page/Parent 2 0 R/MediaBox[0 0 400 400]/Annots[4 0 R]>>",
+                                       "<</Type/Annot/Subtype/Widget/P 3 0 R/FT/Ch/T(l)/Opt[(One)(Two)(Three)]/V(One)"
+                                       "/Rect[0 200 400 400]>>"}));
+    Open("list.pdf");
+    // Chosen again, so that the field has a look of ours.
+    Click(500, 200);
+    Click(500, 80);
+    Click(500, 750);
+    const auto one = GetPicture();
+    Click(500, 200);
+    Click(500, 750);
+    EXPECT_NE(GetPicture(), one);
+    Use("key ctrl+z");
+    EXPECT_EQ(GetPicture(), one);
+    Use("key ctrl+s");
+    EXPECT_TRUE(folder_.Run("qpdf --json list.pdf | grep '/V.*u:One'")) << folder_.output;
 }
 
 TEST_P(View, FilmsPlayOnTheirPage)

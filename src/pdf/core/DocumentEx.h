@@ -70,7 +70,8 @@ public:
     virtual bool CanSaveIncrementally() const = 0;
     /// The loaded file with the changes behind it.
     virtual std::uint64_t SaveIncrementalToStream(const ISmartPtr<ISequentialStream>& stream) = 0;
-    /// Code 0x4008 without changes, too.
+    /// Onto the document's own file this is a save, elsewhere a copy unless it is signed: then the changes go on
+    /// waiting. Code 0x4008 without changes, too.
     virtual void SaveIncrementalToFile(std::u16string_view path) = 0;
 
     /// Chooses the document whose pages are copied here. `EndAppend` does the copying.

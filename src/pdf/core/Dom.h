@@ -68,7 +68,8 @@ public:
     void WriteCopy(const StreamPtr& output);
     /// The source with the changes behind it; several updates when several signatures wait.
     void SaveIncremental(const StreamPtr& output);
-    void SaveIncrementalToFile(std::u16string_view path);
+    /// `is_own_file`: what the path has is replaced by what the document is now. Elsewhere the same is only a copy.
+    void SaveIncrementalToFile(std::u16string_view path, bool is_own_file);
 
     IDictionary* GetTrailer() const { return trailer_; }
     /// The trailer's "Root"; null for a new document.

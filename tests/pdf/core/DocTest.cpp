@@ -86,6 +86,34 @@ TEST(Document, ASavedFileIsRidOfWhatOtherProgramsStumbleOver)
     EXPECT_TRUE(folder.Run("qpdf --check saved.pdf")) << folder.output;
 }
 
+// A copy leaves the changes waiting; onto its own file, whatever that is called, the document is saved.
+TEST(Document, AnUpdateOfItsOwnFileIsASave)
+{
+    const Tools::CTempFolder folder;
+    const std::string path = folder.Write("own.pdf", Tools::MakePageFile());
+    std::filesystem::create_symlink("own.pdf", folder / "link.pdf");
+    const auto save = [&](CDoc& document, const char* name) {
+        document.SaveIncrementalToFile(std::filesystem::path(folder / name).u16string());
+        return !document.GetProperties().IsModified();
+    };
+    for (const std::uint32_t read_into_memory : {0, 1 << 20}) {
+        const ISmartPtr<CDoc> document = CDoc::Create();
+        document->LoadFromFile(std::filesystem::path(path).u16string(), read_into_memory);
+        IDocProperties& properties = document->GetProperties();
+        const std::uint32_t revisions = properties.GetRevisionCount();
+        properties.SetInfoText(u"Title", u"One");
+        EXPECT_FALSE(save(*document, "copy.pdf"));
+        EXPECT_TRUE(save(*document, "own.pdf"));
+        EXPECT_EQ(CodeOf([&] { save(*document, "own.pdf"); }), Error::InvalidUse) << "nothing has changed";
+        properties.SetInfoText(u"Title", u"Two");
+        EXPECT_TRUE(save(*document, "link.pdf"));
+        EXPECT_EQ(properties.GetRevisionCount(), revisions + 2);
+        EXPECT_TRUE(folder.Run("qpdf --check own.pdf && pdfinfo own.pdf | grep 'Title: *Two' && "
+                               "pdfinfo copy.pdf | grep 'Title: *One'"))
+            << folder.output;
+    }
+}
+
 TEST(Document, WhatItSaysOfItself)
 {
     const ISmartPtr<CDoc> document = CDoc::Create();

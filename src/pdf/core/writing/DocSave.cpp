@@ -1,6 +1,9 @@
 // Saving a document, and appending pages, which keeps it from being saved.
 #include "pdf/core/Doc.h"
 #include "platform/documents/DocumentProvider.h"
+#include "platform/files/FileSystem.h"
+
+#include <filesystem>
 
 namespace QV::PDF {
 
@@ -69,6 +72,14 @@ std::uint64_t CDoc::SaveIncrementalToStream(const ISmartPtr<ISequentialStream>& 
     return output->GetSize();
 }
 
+/// Under whatever name: links and relative paths lead there, too.
+static bool IsSameFile(const std::u16string& own, std::u16string_view path)
+{
+    if (own.empty()) return false;
+    std::error_code is_gone;
+    return own == path || std::filesystem::equivalent(OS::ToSystemPath(own), OS::ToSystemPath(path), is_gone);
+}
+
 void CDoc::SaveIncrementalToFile(std::u16string_view path)
 {
     CheckCanSave();
@@ -76,7 +87,7 @@ void CDoc::SaveIncrementalToFile(std::u16string_view path)
         // What is still being edited has entered the document by now, but objects of pages wait to be written.
         dom_->GetObjectStorage().FlushWrappers();
         if (!dom_->GetDocProps().IsModified()) ThrowError(Error::InvalidUse);
-        dom_->SaveIncrementalToFile(path);
+        dom_->SaveIncrementalToFile(path, IsSameFile(file_name_, path));
     });
 }
 

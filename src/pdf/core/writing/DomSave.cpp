@@ -21,7 +21,7 @@ void CDom::SaveToFile(std::u16string_view path, bool keep_source)
 void CDom::WriteCopy(const StreamPtr& output)
 {
     storage_->FlushWrappers();
-    if (!options_.is_modified && tail_.file) return CopyStreamData(*tail_.file, *output);
+    if (!options_.is_modified && CanSaveIncrementally()) return CopyStreamData(*tail_.file, *output);
     CSave save(*this, false);
     const bool shows_latest = options_.selected_revision + 1 == options_.revision_count;
     CanSaveIncrementally() && shows_latest ? save.WriteUpdate(output) : save.WriteDocument(output);
@@ -40,10 +40,10 @@ void CDom::SaveIncremental(const StreamPtr& output)
     save.Commit(true);
 }
 
-void CDom::SaveIncrementalToFile(std::u16string_view path)
+void CDom::SaveIncrementalToFile(std::u16string_view path, bool is_own_file)
 {
     CSave save(*this);
-    OS::SaveToFile(path, [&](const StreamPtr& file) { save.WriteUpdate(file); });
+    OS::SaveToFile(path, [&](const StreamPtr& file) { save.WriteUpdate(file, is_own_file); });
     save.Commit(true);
 }
 

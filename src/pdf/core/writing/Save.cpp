@@ -262,7 +262,7 @@ void CSave::WriteLinearized(IStreamWriter& writer, const std::vector<IDictionary
     is_linearized_ = true;
 }
 
-void CSave::WriteUpdate(const StreamPtr& output)
+void CSave::WriteUpdate(const StreamPtr& output, bool replaces_source)
 {
     const SFileTail& tail = dom_.tail_;
     if (!dom_.CanSaveIncrementally() || dom_.options_.selected_revision + 1 != dom_.options_.revision_count)
@@ -278,7 +278,7 @@ void CSave::WriteUpdate(const StreamPtr& output)
         is_in_place_ = true;
     } else {
         CopyStreamData(*tail.file, *output);
-        is_copy_ = signatures_.empty();
+        is_copy_ = signatures_.empty() && !replaces_source;
     }
     tail_ = tail;
     tail_.file = output;

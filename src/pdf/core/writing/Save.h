@@ -19,9 +19,10 @@ public:
     /// The whole document, from the start of the stream on.
     void WriteDocument(const StreamPtr& output);
     /// The document's file as it is and the changes behind it; one update for each signature that waits.
-    void WriteUpdate(const StreamPtr& output);
-    /// The output is the document's file now. An update that is neither signed nor written in place is only a copy:
-    /// then this does nothing.
+    /// `replaces_source`: the output takes the place of that file.
+    void WriteUpdate(const StreamPtr& output, bool replaces_source = false);
+    /// The output is the document's file now. An update that is neither signed nor written in place of that file is
+    /// only a copy: then this does nothing.
     void Commit(bool keep_source);
 
 private:

@@ -176,7 +176,17 @@ InputResult CListField::ChooseItem(std::int32_t index)
     // Who takes what is chosen already is done with the list, too.
     if (!has_changed && !(drops_down_ && was_selected)) return InputResult::Handled;
     is_modified_ |= has_changed;
-    return drops_down_ ? InputResult::Finished : InputResult::Changed;
+    if (drops_down_) return InputResult::Finished;
+    // Nobody else knows that this list is still open: undoing and saving take the value and its look together.
+    StoreLook();
+    return InputResult::Changed;
+}
+
+void CListField::StoreLook()
+{
+    is_modified_ = false;
+    if (!drops_down_) field_->SetTopIndex(top_);
+    RebuildWidgets(*field_);
 }
 
 // Input
@@ -287,16 +297,13 @@ void CListField::Commit(bool)
 {
     if (!field_) return;
     const bool was_scrolled = std::exchange(was_scrolled_, false) && !drops_down_;
-    const bool is_modified = std::exchange(is_modified_, false);
-    if (field_->IsReadOnly() || (!is_modified && !was_scrolled)) {
+    if (field_->IsReadOnly() || (!is_modified_ && !was_scrolled)) {
         if (!drops_down_) top_ = field_->GetTopIndex();
         return;
     }
     const std::int32_t selected = field_->GetSelectedIndex();
     if (selected >= 0) ShowItem(std::uint32_t(selected));
-    if (!is_modified && top_ == field_->GetTopIndex()) return;
-    if (!drops_down_) field_->SetTopIndex(top_);
-    RebuildWidgets(*field_);
+    if (is_modified_ || top_ != field_->GetTopIndex()) StoreLook();
 }
 
 } // namespace QV::Controls

@@ -53,6 +53,8 @@ private:
     bool ScrollTo(double top);
     void ShowItem(std::uint32_t index);
     InputResult ChooseItem(std::int32_t index);
+    /// The value's look on the page.
+    void StoreLook();
     InputResult MoveFocus(std::int32_t index);
     InputResult OnPress(const qv_point& point);
     InputResult OnRelease(const qv_point& point);
