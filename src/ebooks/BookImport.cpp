@@ -98,9 +98,10 @@ std::u16string CImportScope::MakeId(std::u16string_view id) const
 bool ImportCover(IRichTextDocumentEx& document, const StreamPtr& cover, std::uint32_t import_flags)
 {
     const std::uint32_t before = document.GetPageCount();
+    // Shrinking only would leave a small one in the corner.
+    const std::uint32_t cover_flags = (import_flags & ~ImportFlag::ShrinkPictures) | ImportFlag::FitPictures;
     try {
-        document.ImportSource(cover, import_flags | ImportFlag::FitPictures,
-                              IsDrawing(*cover) ? SourceKind::SVG : SourceKind::Image);
+        document.ImportSource(cover, cover_flags, IsDrawing(*cover) ? SourceKind::SVG : SourceKind::Image);
     } catch (const CException&) {
         Log::WriteLine(2, "The cover of a book can't be shown");
     }

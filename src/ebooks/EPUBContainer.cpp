@@ -2,6 +2,7 @@
 
 #include "base/Ascii.h"
 #include "base/Unicode.h"
+#include "html/source/BookXml.h"
 #include "platform/Log.h"
 #include "platform/streams/StreamReaders.h"
 #include "platform/text/TextHelpers.h"
@@ -107,11 +108,8 @@ XML::DocumentPtr CContainer::OpenXml(const CUri& address)
 {
     const StreamPtr stream = OpenText(address);
     if (!stream) return nullptr;
-    auto document = MakeRef<XML::Document>();
-    document->SetLoadOptions(XML::LoadOption::NamedCharacters);
     try {
-        document->Load(*stream);
-        return document;
+        return XHTML::LoadBookXml(*stream, XML::LoadOption::NamedCharacters);
     } catch (const CException&) {
         Log::WriteLine(2, "EPUB file is no XML: ", GetKey(address));
         return nullptr;

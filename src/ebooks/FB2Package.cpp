@@ -2,6 +2,7 @@
 
 #include "ebooks/BookImport.h"
 #include "html/BodyTextExtractor.h"
+#include "html/source/BookXml.h"
 #include "html/source/FB2Book.h"
 #include "platform/App.h"
 #include "platform/Log.h"
@@ -16,10 +17,7 @@ using XHTML::SourceKind;
 
 XML::DocumentPtr Load(IStream& stream)
 {
-    auto book = MakeRef<XML::Document>();
-    book->SetLoadOptions(XML::LoadOption::WhiteSpace | XML::LoadOption::NamedCharacters);
-    book->Load(stream);
-    return book;
+    return XHTML::LoadBookXml(stream, XML::LoadOption::WhiteSpace | XML::LoadOption::NamedCharacters);
 }
 
 std::u16string GetTrimmedText(const XML::Node* element)

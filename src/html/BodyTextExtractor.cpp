@@ -1,5 +1,6 @@
 #include "html/BodyTextExtractor.h"
 
+#include "html/source/BookXml.h"
 #include "html/source/HtmlDocument.h"
 
 #include <set>
@@ -56,13 +57,11 @@ std::u16string ReadBodies(const XML::Node& root, bool is_book)
 std::u16string CBodyTextExtractor::Extract(IStream& stream) const
 {
     CHTMLDocument page;
-    const auto book = MakeRef<XML::Document>();
-    if (is_xml_) {
-        book->SetLoadOptions(XML::LoadOption::WhiteSpace | XML::LoadOption::NamedCharacters);
-        book->Load(stream);
-    } else {
+    XML::DocumentPtr book;
+    if (is_xml_)
+        book = LoadBookXml(stream, XML::LoadOption::WhiteSpace | XML::LoadOption::NamedCharacters);
+    else
         page.ParseStream(stream);
-    }
     const XML::Node* root = is_xml_ ? book->GetRoot() : page.GetRoot();
     if (!root) ThrowError(Error::InvalidFormat);
     return JoinBlanks(ReadBodies(*root, is_xml_));

@@ -135,7 +135,11 @@ void CContentWalk::PlacePicture(const ImagePtr& picture, CEntity& element, CXHTM
         if (HasLayoutFlag(LayoutFlag::FB2)) {
             shrink();
         } else {
-            const double width = style.GetWidth(room, true), height = style.GetHeight(room, true);
+            const double width = style.GetWidth(room, true), part = style.GetHeightFraction();
+            // Nothing says how high its place will be, unless a page does.
+            const double height = part <= 0   ? style.GetHeight(0, true)
+                                  : width > 0 ? 0
+                                              : part * style.GetHeightBase(page);
             if (width > 0 && height > 0)
                 size = {width, height};
             else if (width > 0)

@@ -63,6 +63,8 @@ cite, emphasis, epigraph {font-style: italic}
 code {font-family: monospace}
 strong {font-weight: bold}
 strikethrough {text-decoration: line-through}
+sub {vertical-align: sub; font-size: smaller}
+sup {vertical-align: super; font-size: smaller}
 stanza {margin-top: 1em; margin-bottom: 1em}
 p {text-indent: 2em}
 bodyex p, subtitle > p, title > p {text-indent: initial}

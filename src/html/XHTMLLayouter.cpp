@@ -4,6 +4,7 @@
 #include "html/ContentWalk.h"
 #include "html/DefaultStyles.h"
 #include "html/Limits.h"
+#include "html/source/BookXml.h"
 #include "html/source/FB2Book.h"
 #include "html/source/FB2Provider.h"
 #include "html/style/ComputedStyle.h"
@@ -81,9 +82,7 @@ CXHTMLLayouter::TablePtr CXHTMLLayouter::LayoutMarkup(IStream& stream, SPages& p
 void CXHTMLLayouter::LayoutFB2(const StreamPtr& stream, const CImportProps& host_props, ILoadProvider* loader)
 {
     const CImportProps props = WithLines(host_props);
-    const auto book = MakeRef<XML::Document>();
-    book->SetLoadOptions(XML::LoadOption::WhiteSpace | XML::LoadOption::NamedCharacters);
-    book->Load(*stream);
+    const XML::DocumentPtr book = LoadBookXml(*stream, XML::LoadOption::WhiteSpace | XML::LoadOption::NamedCharacters);
     XML::Node* root = book->GetRoot();
     if (!root) return;
     link_attribute_ = FB::GetLinkAttributeName(*root);

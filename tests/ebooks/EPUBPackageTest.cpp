@@ -124,6 +124,10 @@ TEST_F(EPUB, OnlyWhatIsDamagedIsMissing)
         {"OEBPS/text/Über uns.xhtml", nullptr, "|" + second, "End1"},
         {"OEBPS/toc.ncx", "<ncx xmlns='http://www.daisy.org/z3986/2005/ncx/'/>", Words, "Two1(N2)"},
         {"OEBPS/toc.ncx", "<ncx", Words, "Two1(N2)"},
+        {"OEBPS/toc.ncx",
+         " <?xml version='1.0'?><ncx xmlns='http://www.daisy.org/z3986/2005/ncx/'><navMap><navPoint><navLabel><text>R&D"
+         "</text></navLabel><content src='text/two.xhtml'/></navPoint></navMap></ncx>",
+         Words, "R&D1"},
     };
     for (const Case& damage : cases) {
         SCOPED_TRACE(damage.file);

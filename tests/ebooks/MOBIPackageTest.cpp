@@ -116,6 +116,16 @@ TEST_F(MOBI, OldBooksAreOneText)
     EXPECT_THROW(book->GetTextStream(), CException);
 }
 
+TEST_F(MOBI, EachBreakBeginsAPage)
+{
+    std::string text, pages = "0";
+    for (int chapter = 0; chapter < 600; ++chapter) text += "<p>" + std::to_string(chapter) + "</p><mbp:pagebreak/>";
+    Open({MakeHeader({.resources = 2}), text + "<p><b>bold</b><mbp:pagebreak>end"});
+    Import(PALM::ImportOption::Kf8);
+    for (int chapter = 1; chapter < 600; ++chapter) pages += "|" + std::to_string(chapter);
+    EXPECT_EQ(GetPages(), pages + "|bold|end");
+}
+
 TEST_F(MOBI, BooksWithoutTextAreEmpty)
 {
     Open({MakeHeader({.version = 8, .flows = 1, .flow_count = 2}), "no flows"});

@@ -314,6 +314,28 @@ TEST_F(WebPageTest, DrawingsAreAsLargeAsPictures)
     EXPECT_NEAR(size.height, 72, 0.1);
 }
 
+TEST_F(WebPageTest, PicturesThatFillTheirPlaceKeepTheirShape)
+{
+    const struct {
+        std::string_view style;
+        qv_size size;
+    } cases[] = {
+        {"width:100%;height:100%", {300, 150}},
+        {"height:20%", {240, 120}},
+        {"width:50px;height:100px", {37.5, 75}},
+    };
+    for (const auto& [style, size] : cases) {
+        document->Reset();
+        document->SetPageSetup({0, 0, 0, 0, 300, 600}, -1);
+        Import("<body style='margin:0'><a href='http://q'><svg viewBox='0 0 20 10' style='" + std::string(style) +
+               "'><path d='M0 0H20V10H0'/></svg></a>");
+        ASSERT_EQ(GetLinks().size(), 1u) << style;
+        const qv_rect area = Viewer::GetLinkArea(*GetLinks()[0]);
+        EXPECT_NEAR(area.width, size.width, 0.1) << style;
+        EXPECT_NEAR(area.height, size.height, 0.1) << style;
+    }
+}
+
 TEST_F(WebPageTest, WordsOfMenusStandApart)
 {
     Import("<div><a style='display:block;float:left' href='http://a'>Home</a><a style='display:block;float:left' "

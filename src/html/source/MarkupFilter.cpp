@@ -197,7 +197,9 @@ void CMarkupFilter::PassStartTag()
     }
     const std::string name = Ascii::ToLower(std::string(tag.name));
     const Kind kind = GetKind(name);
-    const bool is_empty = tag.is_empty && (is_xhtml_ || foreign_depth_);
+    // Books have these among ordinary HTML.
+    const bool is_of_book = name.starts_with("mbp:");
+    const bool is_empty = name == "mbp:pagebreak" || (tag.is_empty && (is_xhtml_ || foreign_depth_ || is_of_book));
     if (!is_empty) EndBefore(kind);
     const bool is_left_out = IsCounted(kind) && !is_empty && depth_ >= Limits::OpenElements;
     if (is_left_out) {

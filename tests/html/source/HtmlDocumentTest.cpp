@@ -51,7 +51,7 @@ TEST(HtmlDocument, ReadsPagesAsBrowsersDo)
         {"<b>1<i>2</b>3</i>", u"<b>1<i>2</></><i>3</>"},
         {"<table><tr><td>x</table>", u"<table><tbody><tr><td>x</></></></>"},
         {"<font-face>x</font-face>", u"<font-face>x</>"},
-        {"<mbp:pagebreak/>x", u"<mbp:pagebreak>x</>"},
+        {"<mbp:pagebreak/>x", u"<mbp:pagebreak></>x"},
         {"a<svg viewbox='0 0 1 1'><lineargradient/><a xlink:href='#b'/></svg>",
          u"a<svg xmlns=http://www.w3.org/2000/svg xmlns:xlink=http://www.w3.org/1999/xlink viewBox=0 0 1 1>"
          u"<linearGradient></><a xlink:href=#b></></>"},

@@ -339,6 +339,25 @@ TEST(WordLayouter, CellsAreAsHighAsTheirPictures)
     EXPECT_GT(texts[3].place.y, texts[2].place.y + 70);
 }
 
+TEST(WordLayouter, PicturesAreCutAtTheirCell)
+{
+    // 200 points in a cell of 100.
+    const std::string picture =
+        "<w:drawing><wp:inline><wp:extent cx=\"2540000\" cy=\"635000\"/><a:graphic><a:graphicData uri=\"http://schemas."
+        "openxmlformats.org/drawingml/2006/picture\"><pic:pic><pic:blipFill><a:blip r:embed=\"i\"/></pic:blipFill>"
+        "</pic:pic></a:graphicData></a:graphic></wp:inline></w:drawing>";
+    COfficeFile file = MakeWordFile("<w:tbl><w:tblGrid><w:gridCol w:w=\"2000\"/><w:gridCol w:w=\"2000\"/></w:tblGrid>"
+                                    "<w:tr><w:tc>" +
+                                    MakeStyled("", picture) + "</w:tc><w:tc><w:p/></w:tc></w:tr></w:tbl>");
+    file.AddRelated(
+        "i", "image", "a.svg",
+        "<svg xmlns=\"http://www.w3.org/2000/svg\" width=\"4\" height=\"1\"><path d=\"M0 0h4v1H0z\"/></svg>");
+    const auto page = CPages(file).GetPages().RenderPages({ColorKind::RGB, {1, 1, 1}}, 72, 0, 0);
+    const auto pixels = page->ConvertTo(Graphics::PixelBGRA32);
+    EXPECT_LT(pixels->GetRow(90)[165 * 4], 10);
+    EXPECT_GT(pixels->GetRow(90)[180 * 4], 250);
+}
+
 TEST(WordLayouter, WideTablesKeepTheirWordsOnThePage)
 {
     const auto table = [](const std::string& width, const std::string& first, const std::string& second) {
