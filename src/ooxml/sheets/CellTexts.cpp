@@ -252,6 +252,18 @@ std::vector<STextLine> CCellTexts::Wrap(const STextLine& whole, double width) co
     return lines;
 }
 
+static double ParseValue(std::u16string_view text)
+{
+    return ParseNumber<double>(std::string(text.begin(), text.end())).value_or(0);
+}
+
+/// A time alone is one of the first day.
+static qv_datetime ParseMoment(std::u16string_view text)
+{
+    const bool has_date = text.substr(0, 3).find(u':') == text.npos;
+    return ParseDateTime(has_date ? std::u16string(text) : u"1899-12-30T" + std::u16string(text));
+}
+
 /// Repeats what the format fills the cell with.
 static std::u16string FillCell(SFormattedText formatted, const STextRoom& room, double width)
 {
@@ -264,6 +276,19 @@ static std::u16string FillCell(SFormattedText formatted, const STextRoom& room, 
     return std::move(formatted.text);
 }
 
+SFormattedText CCellTexts::Format(const SCell& cell, const CNumberFormat& format, std::u16string_view text)
+{
+    try {
+        if (cell.type == CellType::Number) return workbook_.writer.WriteNumber(format, ParseValue(text));
+        if (cell.type != CellType::Date) return workbook_.writer.WriteText(format, text);
+        if (format.GetFirstSection().is_date)
+            return workbook_.writer.WriteDate(format.GetFirstSection(), ParseMoment(text));
+    } catch (const CException&) {
+        // A date that there isn't.
+    }
+    return {std::u16string(text)};
+}
+
 std::u16string CCellTexts::GetDisplayText(const SCell& cell, const CStyle& style, std::u16string_view text,
                                           double width)
 {
@@ -272,35 +297,23 @@ std::u16string CCellTexts::GetDisplayText(const SCell& cell, const CStyle& style
     if ((!is_text && !is_number && cell.type != CellType::Date) || workbook_.styles.IsFormatBroken(style.number_format))
         return std::u16string(text);
     const CNumberFormat* format = workbook_.styles.GetNumberFormat(style.number_format);
+    if (is_text && !format) return std::u16string(text);
     const auto metrics = workbook_.GetFont(style.font->face)->GetMetrics();
     const STextRoom room{*metrics, style.font->size, width};
-    const double value = is_number ? ParseNumber<double>(std::string(text.begin(), text.end())).value_or(0) : 0;
     const double number_width = width * workbook_.digit_excess;
-    if (!format)
-        return is_number ? workbook_.writer.FormatGeneral(value, {*metrics, room.size, number_width})
-                         : std::u16string(text);
+    if (is_number && !format)
+        return workbook_.writer.FormatGeneral(ParseValue(text), {*metrics, room.size, number_width});
     // A format may have thousands of signs, and ask for as many digits.
-    letters_.Take(format->GetCodeLength());
-    try {
-        SFormattedText formatted;
-        if (is_number)
-            formatted = workbook_.writer.WriteNumber(*format, value);
-        else if (is_text)
-            formatted = workbook_.writer.WriteText(*format, text);
-        else if (format->GetFirstSection().is_date)
-            formatted = workbook_.writer.WriteDate(format->GetFirstSection(), ParseDateTime(text));
-        else
-            return std::u16string(text);
-        if (!is_number && !formatted.fill_position) return std::move(formatted.text);
-        letters_.Take(formatted.text.size());
-        const double needed = GetTextWidth(formatted.text, room.font, room.size);
-        const double sign = room.font.GetAdvance(u'#') * room.size;
-        if (is_number && needed > number_width + Tolerance)
-            return std::u16string(sign > 0 ? std::size_t(width / sign) : 0, u'#');
-        return FillCell(std::move(formatted), room, needed);
-    } catch (const CException&) {
-        return std::u16string(text);
-    }
+    if (format) letters_.Take(format->GetCodeLength());
+    SFormattedText formatted = format ? Format(cell, *format, text) : SFormattedText{std::u16string(text)};
+    if (is_text && !formatted.fill_position) return std::move(formatted.text);
+    letters_.Take(formatted.text.size());
+    const double needed = GetTextWidth(formatted.text, room.font, room.size);
+    const double sign = room.font.GetAdvance(u'#') * room.size;
+    // Cut off at their edge they would read as another number, or another year.
+    if (!is_text && needed > number_width + Tolerance)
+        return std::u16string(sign > 0 ? std::size_t(width / sign) : 0, u'#');
+    return FillCell(std::move(formatted), room, needed);
 }
 
 } // namespace QV::OOXML::Excel

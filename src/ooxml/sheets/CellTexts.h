@@ -89,6 +89,7 @@ public:
     const CCellString* FindString(const SCell& cell) const;
 
 private:
+    SFormattedText Format(const SCell& cell, const CNumberFormat& format, std::u16string_view text);
     std::u16string GetDisplayText(const SCell& cell, const CStyle& style, std::u16string_view text, double width);
     Content::CTextStyle& GetTextStyle(const CFontDescription& font);
     void Append(STextLine& line, const CFontDescription& font, std::u16string_view text);

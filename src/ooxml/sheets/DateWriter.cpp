@@ -138,7 +138,7 @@ std::u16string CFormatWriter::WriteDatePart(const SNames& names, const std::vect
     case u'h': {
         const bool has_halves = std::any_of(
             tokens.begin(), tokens.end(), [](const SFormatToken& other) { return other.kind == TokenKind::Meridiem; });
-        return has_halves ? Pad(date.hour % 12, 1) : Pad(date.hour, digits);
+        return has_halves ? Pad((date.hour + 11) % 12 + 1, 1) : Pad(date.hour, digits);
     }
     case u'm': {
         if (AreMinutes(tokens, index)) return Pad(date.minute, digits);
@@ -148,7 +148,7 @@ std::u16string CFormatWriter::WriteDatePart(const SNames& names, const std::vect
     }
     case u's': return Pad(date.second, digits);
     case u'a': return token.count < 3 ? token.text : names.days[is_short][date.GetDayOfWeek()];
-    case u'y': return token.count == 1 ? Pad(date.year % 100, 2) : Pad(date.year, 1);
+    case u'y': return token.count < 3 ? Pad(date.year % 100, 2) : Pad(date.year, 1);
     default: return token.text;
     }
 }

@@ -65,8 +65,8 @@ struct SBands {
 
 /// What all pages need when they are drawn, maybe long after the layout.
 struct SWorkbookSource {
-    SWorkbookSource(const XML::Node* styles_root, bool counts_from_1904)
-        : styles(styles_root),
+    SWorkbookSource(const XML::Node* styles_root, const XML::Node* theme_root, bool counts_from_1904)
+        : styles(styles_root, theme_root),
           workbook{styles, strings, CFormatWriter(counts_from_1904), CStepBudget(0)}
     {}
 
@@ -120,7 +120,8 @@ public:
         : package_(package),
           pages_(pages),
           progress_(progress),
-          book_(std::make_shared<SWorkbookSource>(GetRoot(OpenStyles()), CountsFrom1904()))
+          book_(std::make_shared<SWorkbookSource>(GetRoot(FindPart(RelationType::Styles)), GetRoot(FindPart(Theme)),
+                                                  CountsFrom1904()))
     {
         ReadStrings();
         MeasureDigits();
@@ -139,13 +140,16 @@ public:
     }
 
 private:
+    static constexpr std::u16string_view
+        SharedStrings = u"http://schemas.openxmlformats.org/officeDocument/2006/relationships/sharedStrings",
+        Theme = u"http://schemas.openxmlformats.org/officeDocument/2006/relationships/theme";
     static constexpr std::uint64_t LeastLetters = 20'000'000, LettersPerByte = 20;
     /// Those that show something, by columns, then rows, with cells of other pages that go on there.
     using Pages = std::map<PageKey, std::vector<SCellPlace>>;
 
-    ISmartPtr<OPC::XmlPart> OpenStyles()
+    ISmartPtr<OPC::XmlPart> FindPart(std::u16string_view type) const
     {
-        return styles_part_ = package_.GetPartByRelType(RelationType::Styles, package_.GetMainPartName());
+        return package_.GetPartByRelType(type, package_.GetMainPartName());
     }
     static const XML::Node* GetRoot(const ISmartPtr<OPC::XmlPart>& part)
     {
@@ -164,9 +168,7 @@ private:
 
     void ReadStrings()
     {
-        constexpr std::u16string_view type =
-            u"http://schemas.openxmlformats.org/officeDocument/2006/relationships/sharedStrings";
-        const ISmartPtr<OPC::XmlPart> part = package_.GetPartByRelType(type, package_.GetMainPartName());
+        const ISmartPtr<OPC::XmlPart> part = FindPart(SharedStrings);
         if (part) strings_size_ = part->ReadData()->GetSize();
         const XML::Node* root = GetRoot(part);
         // That many aren't merely damaged: they were refused, and blank pages would say that there were none.
@@ -289,7 +291,7 @@ private:
                 if (sheet.GetColumns().GetSize(cell.column) < least_size) continue;
                 // Texts of merged ranges may stand on another page than their cell.
                 const bool has_text = cell.has_value && cell.merged == SCell::NotMerged;
-                if (!has_text && !book_->styles.GetStyle(cell.style).IsVisible()) continue;
+                if (!has_text && !book_->styles.GetStyle(cell.style).ShowsOnPaper()) continue;
                 if (const PageKey key = bands.Find(cell.column, row.index); key != last) add(last = key);
             }
         }
@@ -328,7 +330,6 @@ private:
     CExcelWorkbook& package_;
     CRCDocProvider& pages_;
     ICombineProgress* progress_;
-    ISmartPtr<OPC::XmlPart> styles_part_;
     /// Of the widest one in the usual font, in whole pixels.
     int digit_width_ = 7;
     const std::shared_ptr<SWorkbookSource> book_;

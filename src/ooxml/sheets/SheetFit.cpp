@@ -115,6 +115,7 @@ std::vector<SSpread> CSheetFit::FindSpreads()
     for (const SRow& row : sheet_.GetRows())
         for (const SCell& cell : row.cells) {
             if (cell.is_covered) continue;
+            if (!cell.has_value && !workbook_.styles.GetStyle(cell.style).ShowsOnPaper()) continue;
             const SCellRange own{cell.column, row.index, cell.column, row.index};
             const SCellRange text = FindTextRange(row, cell).value_or(own);
             const SCellRange whole = cell.merged != SCell::NotMerged ? sheet_.GetRange(row, cell) : text;

@@ -55,9 +55,9 @@ void CSheetPainter::Paint()
 {
     PaintGrid();
     PaintFills();
+    PaintDrawings();
     PaintTexts();
     PaintBorders();
-    PaintDrawings();
 }
 
 // Shapes
@@ -80,9 +80,9 @@ CPath& CSheetPainter::GetFill(const SHexColor& color)
     return *path;
 }
 
-CPath& CSheetPainter::GetLine(const SHexColor& color, double width)
+CPath& CSheetPainter::GetLine(const SHexColor& color, double width, LineDashes dashes)
 {
-    CPath*& path = lines_[{GetKey(color), width}];
+    CPath*& path = lines_[{GetKey(color), width, dashes}];
     if (!path) path = &CPath::Create(page_);
     return *path;
 }
@@ -94,11 +94,30 @@ void CSheetPainter::FlushFills()
     fills_.clear();
 }
 
+CRichPen& CSheetPainter::MakePen(double width, LineDashes dashes)
+{
+    CRichPen& pen = CRichPen::Create(page_, width);
+    if (dashes == LineDashes::None) return pen;
+    constexpr double dot = 1, dash = 4, gap = 2;
+    CDashStyle& style = CDashStyle::Create(page_);
+    style.AddDash(dashes == LineDashes::Dots ? dot : dash);
+    style.AddDash(dashes == LineDashes::Dots ? dot : gap);
+    const int dots = dashes == LineDashes::DashDots ? 1 : (dashes == LineDashes::DashDotDots ? 2 : 0);
+    for (int count = 0; count < dots; ++count) {
+        style.AddDash(dot);
+        style.AddDash(gap);
+    }
+    pen.SetDashStyle(style);
+    return pen;
+}
+
 void CSheetPainter::FlushLines()
 {
-    for (const auto& [look, path] : lines_)
+    for (const auto& [look, path] : lines_) {
+        const auto [color, width, dashes] = look;
         target_.Append<CRichVector>().SetPaint(
-            {.path = path, .stroke = &MakeBrush(page_, look.first), .pen = &CRichPen::Create(page_, look.second)});
+            {.path = path, .stroke = &MakeBrush(page_, color), .pen = &MakePen(width, dashes)});
+    }
     lines_.clear();
 }
 
@@ -262,11 +281,6 @@ void CSheetPainter::PaintMarks(const STextLine& line, CRichText& text, CPath* cl
     }
 }
 
-static double GetLineWidth(LineStyle style)
-{
-    return style == LineStyle::Thick ? 2 : (style == LineStyle::Thin ? 0.5 : 1);
-}
-
 void CSheetPainter::PaintBorders()
 {
     const qv_rect area = GetArea();
@@ -283,26 +297,26 @@ void CSheetPainter::PaintBorders()
                                  !cell.is_covered || row.index == whole.last_row};
         for (const CBorder::Side side : {CBorder::Left, CBorder::Top, CBorder::Right, CBorder::Bottom}) {
             const CBorder::SLine& line = style.border->sides[side];
-            if (line.style == LineStyle::None || !is_outer[side]) continue;
-            const double width = GetLineWidth(line.style), inset = width / 2;
+            if (line.width == 0 || !is_outer[side]) continue;
+            const double width = line.width, inset = width / 2;
             const double x = side == CBorder::Left ? rect.x + inset : rect.GetMaxX() - inset;
             const double y = side == CBorder::Top ? rect.y + inset : rect.GetMaxY() - inset;
             // The rest of a merged range may lie on other pages.
             if (side == CBorder::Left || side == CBorder::Right) {
                 const double top = std::max(rect.y, area.y), bottom = std::min(rect.GetMaxY(), area.GetMaxY());
                 if (x > area.x && x < area.GetMaxX() && top < bottom)
-                    GetLine(line.color, width).AddLine({x, top}, {x, bottom});
+                    GetLine(line.color, width, line.dashes).AddLine({x, top}, {x, bottom});
             } else {
                 const double left = std::max(rect.x, area.x), right = std::min(rect.GetMaxX(), area.GetMaxX());
                 if (y > area.y && y < area.GetMaxY() && left < right)
-                    GetLine(line.color, width).AddLine({left, y}, {right, y});
+                    GetLine(line.color, width, line.dashes).AddLine({left, y}, {right, y});
             }
         }
     });
     FlushLines();
 }
 
-/// Pictures and charts are grey boxes.
+/// Pictures and charts are grey boxes. A mere frame is one, too, so they lie behind all that can be read.
 void CSheetPainter::PaintDrawings()
 {
     constexpr SHexColor gray{211, 211, 211};

@@ -60,7 +60,8 @@ private:
     double GetY(std::uint32_t row) const { return view_.sheet.GetRowHeights().GetStart(row) - start_.y; }
 
     Content::CPath& GetFill(const SHexColor& color);
-    Content::CPath& GetLine(const SHexColor& color, double width);
+    Content::CPath& GetLine(const SHexColor& color, double width, LineDashes dashes = LineDashes::None);
+    Content::CRichPen& MakePen(double width, LineDashes dashes);
     void FlushFills();
     void FlushLines();
 
@@ -74,7 +75,7 @@ private:
     qv_point start_;
     // One object for all that looks the same, as long as nothing else comes between.
     std::map<std::uint32_t, Content::CPath*> fills_;
-    std::map<std::pair<std::uint32_t, double>, Content::CPath*> lines_;
+    std::map<std::tuple<std::uint32_t, double, LineDashes>, Content::CPath*> lines_;
 };
 
 /// "A", and "AAA" for 702.

@@ -11,15 +11,6 @@ namespace QV::OOXML::Excel {
 
 namespace {
 
-constexpr std::uint32_t DefaultPalette[] = {
-    0x000000, 0xFFFFFF, 0xFF0000, 0x00FF00, 0x0000FF, 0xFFFF00, 0xFF00FF, 0x00FFFF, 0x000000, 0xFFFFFF, 0xFF0000,
-    0x00FF00, 0x0000FF, 0xFFFF00, 0xFF00FF, 0x00FFFF, 0x800000, 0x008000, 0x000080, 0x808000, 0x800080, 0x008080,
-    0xC0C0C0, 0x808080, 0x9999FF, 0x993366, 0xFFFFCC, 0xCCFFFF, 0x660066, 0xFF8080, 0x0066CC, 0xCCCCFF, 0x0000CC,
-    0xFF00FF, 0xFFFF00, 0x00FFFF, 0x800080, 0x800000, 0x008080, 0x0000FF, 0x00CCFF, 0xCCFFFF, 0xCCFFCC, 0xFFFF99,
-    0x99CCFF, 0xFF99CC, 0xCC99FF, 0xFFCC99, 0x3366FF, 0x33CCCC, 0x99CC00, 0xFFCC00, 0xFF9900, 0xFF6600, 0x666699,
-    0x969696, 0x003366, 0x339966, 0x003300, 0x333300, 0x993300, 0x993366, 0x333399, 0x333333,
-};
-
 struct SBuiltInFormat {
     std::uint32_t id;
     const char16_t* code;
@@ -39,7 +30,7 @@ constexpr SBuiltInFormat BuiltInFormats[] = {
     {11, u"0.00E+00"},
     {12, u"# ?/?"},
     {13, u"# ?\?/??"},
-    {14, u"mm-dd-yy"},
+    {14, u"m/d/yyyy"},
     {15, u"d-mmm-yy"},
     {16, u"d-mmm"},
     {17, u"mmm-yy"},
@@ -47,7 +38,7 @@ constexpr SBuiltInFormat BuiltInFormats[] = {
     {19, u"h:mm:ss AM/PM"},
     {20, u"h:mm"},
     {21, u"h:mm:ss"},
-    {22, u"m/d/yy h:mm"},
+    {22, u"m/d/yyyy h:mm"},
     {37, u"#,##0 ;(#,##0)"},
     {38, u"#,##0 ;[Red](#,##0)"},
     {39, u"#,##0.00;(#,##0.00)"},
@@ -82,6 +73,18 @@ std::u16string PutCurrency(std::u16string_view code, std::u16string_view currenc
     return result;
 }
 
+/// Other programs wrap entries that have more than others know: what they are for these counts in their place.
+template<class Use>
+void ForEachEntry(const XML::Node* root, std::u16string_view list, Use use)
+{
+    for (const XML::Node& entry : CElements(FindChild(root, list))) {
+        if (entry.GetLocalName() != u"AlternateContent")
+            use(entry);
+        else
+            for (const XML::Node& plain : CElements(FindChild(&entry, u"Fallback"))) use(plain);
+    }
+}
+
 /// Settings of a format count unless they are turned off.
 bool Applies(const XML::Node& style, std::u16string_view name)
 {
@@ -98,35 +101,49 @@ Item FindItem(const XML::Node& style, std::u16string_view flag, std::u16string_v
     return Applies(style, flag) && index && std::size_t(*index) < items.size() ? items[std::size_t(*index)] : Item();
 }
 
-std::optional<SHexColor> ReadFill(const XML::Node& element, const Palette& palette)
+std::optional<SHexColor> ReadFill(const XML::Node& element, const CPalette& palette)
 {
     const XML::Node* pattern = FindChild(&element, u"patternFill");
     if (GetAttribute(pattern, u"patternType") == u"none") return std::nullopt;
-    return ReadColor(FindChild(pattern, u"fgColor"), palette);
+    return palette.Read(FindChild(pattern, u"fgColor"));
 }
 
-LineStyle ReadLineStyle(const XML::Node& side)
+CBorder::SLine ReadBorderLine(const XML::Node& side, const CPalette& palette)
 {
-    constexpr std::pair<std::u16string_view, LineStyle> styles[] = {{u"thick", LineStyle::Thick},
-                                                                    {u"thin", LineStyle::Thin},
-                                                                    {u"medium", LineStyle::Medium},
-                                                                    {u"double", LineStyle::Double}};
+    struct SKind {
+        std::u16string_view name;
+        float width;
+        LineDashes dashes = LineDashes::None;
+    };
+    constexpr float thin = 0.5, medium = 1, thick = 2;
+    constexpr SKind kinds[] = {{u"thin", thin},
+                               {u"medium", medium},
+                               {u"thick", thick},
+                               {u"double", medium},
+                               {u"hair", thin, LineDashes::Dots},
+                               {u"dotted", thin, LineDashes::Dots},
+                               {u"dashed", thin, LineDashes::Dashes},
+                               {u"dashDot", thin, LineDashes::DashDots},
+                               {u"dashDotDot", thin, LineDashes::DashDotDots},
+                               {u"mediumDashed", medium, LineDashes::Dashes},
+                               {u"mediumDashDot", medium, LineDashes::DashDots},
+                               {u"slantDashDot", medium, LineDashes::DashDots},
+                               {u"mediumDashDotDot", medium, LineDashes::DashDotDots}};
     const auto name = GetAttribute(&side, u"style");
-    for (const auto& [known, style] : styles)
-        if (name == known) return style;
-    return LineStyle::None;
+    for (const SKind& kind : kinds)
+        if (name == kind.name)
+            return {kind.width, kind.dashes, palette.Read(FindChild(&side, u"color")).value_or(SHexColor())};
+    return {};
 }
 
-std::shared_ptr<const CBorder> ReadBorder(const XML::Node& element, const Palette& palette)
+std::shared_ptr<const CBorder> ReadBorder(const XML::Node& element, const CPalette& palette)
 {
     constexpr std::pair<std::u16string_view, CBorder::Side> names[] = {
         {u"left", CBorder::Left}, {u"top", CBorder::Top}, {u"right", CBorder::Right}, {u"bottom", CBorder::Bottom}};
     CBorder border;
     for (const XML::Node& side : CElements(&element))
         for (const auto& [name, number] : names)
-            if (side.GetLocalName() == name)
-                border.sides[number] = {ReadLineStyle(side),
-                                        ReadColor(FindChild(&side, u"color"), palette).value_or(SHexColor())};
+            if (side.GetLocalName() == name) border.sides[number] = ReadBorderLine(side, palette);
     return border.IsVisible() ? std::make_shared<const CBorder>(border) : nullptr;
 }
 
@@ -144,19 +161,7 @@ CellAlignment ReadAlignment(const XML::Node* alignment)
 
 } // namespace
 
-std::optional<SHexColor> ReadColor(const XML::Node* element, const Palette& palette)
-{
-    if (const auto rgb = GetAttribute(element, u"rgb")) {
-        std::uint8_t bytes[4] = {};
-        ParseHexBytes(*rgb, bytes);
-        return SHexColor{bytes[1], bytes[2], bytes[3]};
-    }
-    const auto index = GetIntAttribute(element, u"indexed");
-    if (index && std::size_t(*index) < palette.size()) return palette[std::size_t(*index)];
-    return std::nullopt;
-}
-
-FontPtr ReadFont(const XML::Node& element, std::u16string_view family_name, const Palette& palette)
+FontPtr ReadFont(const XML::Node& element, std::u16string_view family_name, const CPalette& palette)
 {
     constexpr double most_size = 409;
     const auto is_set = [&](std::u16string_view name) {
@@ -171,57 +176,45 @@ FontPtr ReadFont(const XML::Node& element, std::u16string_view family_name, cons
         font.size = std::clamp(double(GetIntAttribute(size, u"val").value_or(0)), 0.0, most_size);
     font.is_strike = is_set(u"strike");
     font.is_underlined = FindChild(&element, u"u");
-    font.color = ReadColor(FindChild(&element, u"color"), palette).value_or(SHexColor());
+    font.color = palette.Read(FindChild(&element, u"color")).value_or(SHexColor());
     return std::make_shared<const CFontDescription>(std::move(font));
 }
 
 bool CBorder::IsVisible() const
 {
-    return std::ranges::any_of(sides, [](const SLine& line) { return line.style != LineStyle::None; });
+    return std::ranges::any_of(sides, [](const SLine& line) { return line.width > 0; });
 }
 
-CStylesPart::CStylesPart(const XML::Node* root)
+CStylesPart::CStylesPart(const XML::Node* root, const XML::Node* theme) : palette_(theme, FindChild(root, u"colors"))
 {
-    for (const std::uint32_t color : DefaultPalette)
-        palette_.push_back({std::uint8_t(color >> 16), std::uint8_t(color >> 8), std::uint8_t(color)});
-    ReadPalette(FindChild(root, u"colors"));
-    ReadNumberFormats(FindChild(root, u"numFmts"));
-    for (const XML::Node& font : CElements(FindChild(root, u"fonts")))
-        fonts_.push_back(ReadFont(font, u"name", palette_));
+    ReadNumberFormats(root);
+    ForEachEntry(root, u"fonts", [&](const XML::Node& font) { fonts_.push_back(ReadFont(font, u"name", palette_)); });
     default_font_ = fonts_.empty() ? std::make_shared<const CFontDescription>() : fonts_.front();
-    for (const XML::Node& border : CElements(FindChild(root, u"borders")))
-        borders_.push_back(ReadBorder(border, palette_));
-    for (const XML::Node& fill : CElements(FindChild(root, u"fills"))) fills_.push_back(ReadFill(fill, palette_));
-    for (const XML::Node& style : CElements(FindChild(root, u"cellStyleXfs"))) parents_.push_back(ReadStyle(style));
-    for (const XML::Node& element : CElements(FindChild(root, u"cellXfs"))) {
+    ForEachEntry(root, u"borders", [&](const XML::Node& border) { borders_.push_back(ReadBorder(border, palette_)); });
+    ForEachEntry(root, u"fills", [&](const XML::Node& fill) { fills_.push_back(ReadFill(fill, palette_)); });
+    ForEachEntry(root, u"cellStyleXfs", [&](const XML::Node& style) { parents_.push_back(ReadStyle(style)); });
+    ForEachEntry(root, u"cellXfs", [&](const XML::Node& element) {
         CStyle style = ReadStyle(element);
         const auto parent = GetIntAttribute(&element, u"xfId");
         if (!style.font && parent && std::size_t(*parent) < parents_.size())
             style.font = parents_[std::size_t(*parent)].font;
         styles_.push_back(std::move(style));
-    }
+    });
     if (styles_.empty()) styles_.emplace_back();
     for (CStyle& style : styles_)
         if (!style.font) style.font = default_font_;
 }
 
-void CStylesPart::ReadPalette(const XML::Node* colors)
-{
-    const XML::Node* indexed = FindChild(colors, u"indexedColors");
-    if (!indexed) return;
-    palette_.clear();
-    for (const XML::Node& color : CElements(indexed)) palette_.push_back(ReadColor(&color, {}).value_or(SHexColor()));
-}
-
-void CStylesPart::ReadNumberFormats(const XML::Node* formats)
+void CStylesPart::ReadNumberFormats(const XML::Node* root)
 {
     const std::u16string currency = MakeRef<OS::CSysLocale>()->GetCurrencySymbol(0).value_or(u"$");
     for (const SBuiltInFormat& format : BuiltInFormats) AddFormat(format.id, PutCurrency(format.code, currency));
     for (const std::uint32_t id : EastAsianDates) AddFormat(id, GetBuiltInCode(DateFormat));
     for (const std::uint32_t id : EastAsianTimes) AddFormat(id, GetBuiltInCode(TimeFormat));
-    for (const XML::Node& format : CElements(formats))
+    ForEachEntry(root, u"numFmts", [&](const XML::Node& format) {
         if (const auto code = GetAttribute(&format, u"formatCode"))
             AddFormat(std::uint32_t(GetIntAttribute(&format, u"numFmtId").value_or(0)), *code);
+    });
 }
 
 void CStylesPart::AddFormat(std::uint32_t id, std::u16string_view code)
@@ -282,7 +275,7 @@ std::u16string DecodeText(std::u16string_view text)
     }
 }
 
-CCellString ReadRichText(const XML::Node& item, const Palette& palette)
+CCellString ReadRichText(const XML::Node& item, const CPalette& palette)
 {
     CCellString result;
     for (const XML::Node& run : CElements(&item)) {

@@ -2,8 +2,7 @@
 #pragma once
 
 #include "base/FontChoice.h"
-#include "ooxml/Markup.h"
-#include "ooxml/Values.h"
+#include "ooxml/sheets/Colors.h"
 #include "ooxml/sheets/FormatCode.h"
 
 #include <array>
@@ -14,11 +13,6 @@
 
 namespace QV::OOXML::Excel {
 
-/// Nobody sees through cells, whatever a file says: many write 0 for opaque.
-using Palette = std::vector<SHexColor>;
-/// By "rgb" or "indexed"; nothing for those of a theme, and the automatic ones.
-std::optional<SHexColor> ReadColor(const XML::Node* element, const Palette& palette);
-
 struct CFontDescription {
     SFontChoice face{u"Calibri", RegularStyle};
     double size = 11;
@@ -28,14 +22,16 @@ struct CFontDescription {
 };
 using FontPtr = std::shared_ptr<const CFontDescription>;
 /// From a "font", or the "rPr" of a text, which call the family differently.
-FontPtr ReadFont(const XML::Node& element, std::u16string_view family_name, const Palette& palette);
+FontPtr ReadFont(const XML::Node& element, std::u16string_view family_name, const CPalette& palette);
 
-enum class LineStyle : std::uint8_t { None, Thick, Thin, Medium, Double };
+enum class LineDashes : std::uint8_t { None, Dots, Dashes, DashDots, DashDotDots };
 
 struct CBorder {
     enum Side { Left, Top, Right, Bottom };
     struct SLine {
-        LineStyle style = LineStyle::None;
+        /// In points; 0 for none.
+        float width = 0;
+        LineDashes dashes = LineDashes::None;
         SHexColor color;
     };
     std::array<SLine, 4> sides;
@@ -56,29 +52,30 @@ struct CStyle {
     bool wraps = false;
 
     bool IsVisible() const { return fill || border; }
+    /// White covers gridlines, but it is worth no page.
+    bool ShowsOnPaper() const { return border || (fill && *fill != SHexColor{255, 255, 255}); }
 };
 
 class CStylesPart {
 public:
-    /// `root` may be null: workbooks without styles are allowed.
-    explicit CStylesPart(const XML::Node* root);
+    /// The roots of both parts. Either may be null: workbooks without styles are allowed.
+    CStylesPart(const XML::Node* root, const XML::Node* theme);
 
     /// Of a cell; the first one, or a plain one, for numbers that aren't there.
     const CStyle& GetStyle(std::uint32_t index) const;
     const CFontDescription& GetDefaultFont() const { return *default_font_; }
-    const Palette& GetPalette() const { return palette_; }
+    const CPalette& GetPalette() const { return palette_; }
     /// Null for the general format, and for what can't be read.
     const CNumberFormat* GetNumberFormat(std::uint32_t id) const;
     /// The last one's code is wrong: its cells show what is stored.
     bool IsFormatBroken(std::uint32_t id) const { return broken_formats_.contains(id); }
 
 private:
-    void ReadPalette(const XML::Node* colors);
-    void ReadNumberFormats(const XML::Node* formats);
+    void ReadNumberFormats(const XML::Node* root);
     CStyle ReadStyle(const XML::Node& element) const;
     void AddFormat(std::uint32_t id, std::u16string_view code);
 
-    Palette palette_;
+    CPalette palette_;
     std::vector<FontPtr> fonts_;
     std::vector<std::optional<SHexColor>> fills_;
     std::vector<std::shared_ptr<const CBorder>> borders_;
@@ -102,7 +99,7 @@ struct CCellString {
     std::vector<STextRun> runs;
 };
 /// From an "si" or an "is".
-CCellString ReadRichText(const XML::Node& item, const Palette& palette);
+CCellString ReadRichText(const XML::Node& item, const CPalette& palette);
 /// "_x000D_" is a character.
 std::u16string DecodeText(std::u16string_view text);
 

@@ -60,6 +60,15 @@ bool IsSet(const XML::Node& element, std::u16string_view name)
     return IsTrueValue(GetAttribute(&element, name).value_or(u""));
 }
 
+/// The boxes of comments, for instance, until somebody points at their cells.
+bool IsHidden(const XML::Node& anchor)
+{
+    for (const XML::Node& drawing : CElements(&anchor))
+        for (const XML::Node& properties : CElements(&drawing))
+            if (const XML::Node* common = FindChild(&properties, u"cNvPr")) return IsSet(*common, u"hidden");
+    return false;
+}
+
 /// "210mm". Without a unit these are points.
 double ParseLength(std::u16string_view text)
 {
@@ -179,12 +188,14 @@ qv_rect CWorksheetPart::GetRect(const SAnchor& drawing) const
 qv_rect CWorksheetPart::GetTextRoom(const SRow& row, const SCell& cell) const
 {
     if (cell.merged != SCell::NotMerged) return GetRect(merged_[cell.merged]);
-    SCellRange range{0, row.index, ColumnCount - 1, row.index};
-    const auto own = row.cells.begin() + (&cell - row.cells.data());
-    const auto before = std::find_if(std::reverse_iterator(own), row.cells.rend(), std::mem_fn(&SCell::stops_texts));
-    if (before != row.cells.rend()) range.first_column = before->column + 1;
-    const auto behind = std::find_if(own + 1, row.cells.end(), std::mem_fn(&SCell::stops_texts));
-    if (behind != row.cells.end()) range.last_column = behind->column - 1;
+    const SCell *const begin = row.cells.data(), *const end = begin + row.cells.size();
+    const SCell *first = &cell, *last = &cell;
+    while (first != begin && first->first_free == 0 && !first[-1].stops_texts) --first;
+    while (last + 1 != end && last->last_free >= ColumnCount && !last[1].stops_texts) ++last;
+    SCellRange range{first->first_free, row.index, std::min<std::uint32_t>(last->last_free, ColumnCount - 1),
+                     row.index};
+    if (first != begin) range.first_column = std::max(range.first_column, first[-1].column + 1);
+    if (last + 1 != end) range.last_column = std::min(range.last_column, last[1].column - 1);
     return GetRect(range);
 }
 
@@ -252,7 +263,11 @@ void CWorksheetPart::ReadRows(const XML::Node* root, const CStylesPart& styles, 
         const bool is_replaced = row + 1 < rows_.size() && rows_[row + 1].index == rows_[row].index;
         if (is_replaced || rows_[row].cells.empty()) continue;
         if (kept != row) rows_[kept] = std::move(rows_[row]);
-        Extend(rows_[kept].cells.back().column, rows_[kept].index);
+        const std::vector<SCell>& cells = rows_[kept].cells;
+        const auto last = std::find_if(cells.rbegin(), cells.rend(), [&](const SCell& cell) {
+            return cell.has_value || styles.GetStyle(cell.style).ShowsOnPaper();
+        });
+        if (last != cells.rend()) Extend(last->column, rows_[kept].index);
         ++kept;
     }
     rows_.resize(kept);
@@ -273,7 +288,7 @@ void CWorksheetPart::ReadCells(const XML::Node& element, const CStylesPart& styl
         ReadValue(child, styles, strings, cell);
         const CStyle& style = styles.GetStyle(cell.style);
         if (!cell.has_value && !style.IsVisible()) continue;
-        cell.stops_texts = cell.has_value || style.fill;
+        cell.stops_texts = cell.has_value;
         is_sorted &= row.cells.empty() || row.cells.back().column < cell.column;
         row.cells.push_back(cell);
     }
@@ -350,13 +365,20 @@ void CWorksheetPart::MarkMerged(std::uint32_t index)
 {
     const SCellRange& range = merged_[index];
     for (auto row = std::ranges::lower_bound(rows_, range.first_row, {}, &SRow::index);
-         row != rows_.end() && row->index <= range.last_row; ++row)
-        for (auto cell = std::ranges::lower_bound(row->cells, range.first_column, {}, &SCell::column);
-             cell != row->cells.end() && cell->column <= range.last_column; ++cell) {
+         row != rows_.end() && row->index <= range.last_row; ++row) {
+        auto cell = std::ranges::lower_bound(row->cells, range.first_column, {}, &SCell::column);
+        if (cell != row->cells.begin()) {
+            std::uint16_t& last_free = std::prev(cell)->last_free;
+            last_free = std::min(last_free, std::uint16_t(range.first_column - 1));
+        }
+        for (; cell != row->cells.end() && cell->column <= range.last_column; ++cell) {
             cell->merged = index;
             cell->stops_texts = true;
             cell->is_covered = row->index != range.first_row || cell->column != range.first_column;
         }
+        if (cell != row->cells.end())
+            cell->first_free = std::max(cell->first_free, std::uint16_t(range.last_column + 1));
+    }
 }
 
 void CWorksheetPart::ReadDrawings(OPC::Package& package, OPC::XmlPart& part, const XML::Node* drawing)
@@ -380,7 +402,7 @@ void CWorksheetPart::ReadDrawings(OPC::Package& package, OPC::XmlPart& part, con
         const double columns[] = {first_column, read(to, u"col", first_column)},
                      rows[] = {first_row, read(to, u"row", first_row)};
         if (columns[0] < 0 || rows[0] < 0 || columns[1] < columns[0] || rows[1] < rows[0]) continue;
-        if (columns[1] >= ColumnCount || rows[1] >= RowCount) continue;
+        if (columns[1] >= ColumnCount || rows[1] >= RowCount || IsHidden(anchor)) continue;
         const auto read_offset = [&](const XML::Node* place) {
             return qv_point{read(place, u"colOff") / units_per_point, read(place, u"rowOff") / units_per_point};
         };
@@ -394,12 +416,13 @@ void CWorksheetPart::ReadDrawings(OPC::Package& package, OPC::XmlPart& part, con
 
 void CWorksheetPart::ReadPageSetup(const XML::Node* root)
 {
-    const XML::Node* margins = FindChild(root, u"pageMargins");
-    const auto read = [&](std::u16string_view name) {
-        return std::max(GetDoubleAttribute(margins, name).value_or(0), 0.0) * 72;
-    };
-    setup_ = {setup_.size,     read(u"left"),   read(u"top"),   read(u"right"),
-              read(u"bottom"), read(u"header"), read(u"footer")};
+    if (const XML::Node* margins = FindChild(root, u"pageMargins")) {
+        const auto read = [&](std::u16string_view name) {
+            return std::max(GetDoubleAttribute(margins, name).value_or(0), 0.0) * 72;
+        };
+        setup_ = {setup_.size,     read(u"left"),   read(u"top"),   read(u"right"),
+                  read(u"bottom"), read(u"header"), read(u"footer")};
+    }
     const XML::Node* element = FindChild(root, u"pageSetup");
     const auto width = GetAttribute(element, u"paperWidth"), height = GetAttribute(element, u"paperHeight");
     qv_size size = GetPaperSize(GetIntAttribute(element, u"paperSize").value_or(0));

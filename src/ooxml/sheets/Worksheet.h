@@ -24,8 +24,10 @@ struct SCell {
     bool is_covered = false;
     CellType type = CellType::Number;
     bool has_value = false;
-    /// Texts of its neighbours end here: borders alone let them pass.
+    /// Texts of its neighbours end here: fills and borders alone let them pass.
     bool stops_texts = false;
+    /// Columns that texts here may reach: merged ranges beside them may have no cells in this row.
+    std::uint16_t first_free = 0, last_free = 0xFFFF;
 };
 
 struct SRow {
@@ -68,7 +70,8 @@ private:
 
 struct SPageSetup {
     qv_size size{595, 842};
-    double left = 0, top = 0, right = 0, bottom = 0, header = 0, footer = 0;
+    /// Those of a sheet that gives none.
+    double left = 0.7 * 72, top = 0.75 * 72, right = 0.7 * 72, bottom = 0.75 * 72, header = 0, footer = 0;
 
     /// What cells have of a page.
     qv_rect GetContentBox() const;

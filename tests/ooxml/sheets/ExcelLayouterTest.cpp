@@ -1,5 +1,7 @@
 #include "base/Exception.h"
 #include "base/Unicode.h"
+#include "content/objects/RichGroup.h"
+#include "ooxml/BaseDocument.h"
 #include "ooxml/OfficeFile.h"
 
 #include <gtest/gtest.h>
@@ -18,26 +20,29 @@ struct SShared {
     std::string styles;
 };
 
-/// A workbook of one sheet, without gridlines and headings.
+/// A workbook of one sheet, without gridlines, headings and margins.
 ISmartPtr<ISimpleDocument> LayOut(const std::string& content, bool goes_down_first = true, const SShared& shared = {})
 {
     Tools::COfficeFile file("xl/workbook.xml", "spreadsheetml.sheet",
                             "<workbook" + Namespace + "><sheets><sheet name=\"One\" r:id=\"s\"/></sheets></workbook>");
-    file.AddRelated("s", "worksheet", "sheet1.xml", "<worksheet" + Namespace + ">" + content + "</worksheet>");
+    file.AddRelated("s", "worksheet", "sheet1.xml",
+                    "<worksheet" + Namespace + ">" + content + "<pageMargins/></worksheet>");
     file.AddRelated("t", "sharedStrings", "sharedStrings.xml",
                     "<sst" + Namespace +
                         "><si><t>shared_x0041_</t></si>"
                         "<si><r><t>ri</t></r><r><rPr><b/></rPr><t>ch</t></r><rPh><t>no</t></rPh></si>" +
                         shared.strings + "</sst>");
     file.AddRelated("y", "styles", "styles.xml", "<styleSheet" + Namespace + ">" + shared.styles + "</styleSheet>");
-    const auto anchor = [](const std::string& first_row, const std::string& last_row) {
+    const auto anchor = [](const std::string& first_row, const std::string& last_row, const std::string& look = "") {
         return "<twoCellAnchor><from><col>1</col><row>" + first_row + "</row></from><to><col>2</col><row>" + last_row +
-               "</row><rowOff>0</rowOff></to></twoCellAnchor>";
+               "</row><rowOff>0</rowOff></to><sp><nvSpPr><cNvPr " + look + "/></nvSpPr></sp></twoCellAnchor>";
     };
     file.AddPart("xl/long.xml", "<wsDr>" + anchor("0", "1048575") + "</wsDr>");
     file.AddPart("xl/short.xml", "<wsDr>" + anchor("0", "56") + anchor("100", "103") + "</wsDr>");
+    file.AddPart("xl/hidden.xml", "<wsDr>" + anchor("0", "90", "hidden=\"1\"") + "</wsDr>");
     file.Relate("xl/sheet1.xml", "long", "drawing", "long.xml");
     file.Relate("xl/sheet1.xml", "short", "drawing", "short.xml");
+    file.Relate("xl/sheet1.xml", "hidden", "drawing", "hidden.xml");
     const auto package = file.Open();
     const auto info = package->GetPackageInfo();
     OOXML::IExcelImport& options = dynamic_cast<OOXML::IExcelWorkbook&>(*info).GetWorksheet(0).GetImportOptions();
@@ -135,6 +140,16 @@ TEST(ExcelLayouter, ADrawingDownToTheLastRowGivesOnePage)
         1u);
 }
 
+TEST(ExcelLayouter, DrawingsLieBehindTexts)
+{
+    const std::string cells = "<sheetData><row>" + Number("B1", "1") + "</row></sheetData>";
+    const auto document = LayOut(cells + "<drawing r:id=\"long\"/>");
+    const auto page = dynamic_cast<OOXML::CBaseDocument&>(*document).GetProvider().GetPageContent(0);
+    const auto& group = static_cast<Content::CRichGroup&>(*page->GetCollection().GetList().front());
+    EXPECT_EQ(group.GetChildList().GetList().back()->GetObjectType(), Content::ObjectType::Text);
+    EXPECT_EQ(LayOut(cells + "<drawing r:id=\"hidden\"/>")->GetPageCount(), 1u);
+}
+
 TEST(ExcelLayouter, PagesOnWhichNothingShowsAreLeftOut)
 {
     // Pages have 56 rows. One drawing ends with the first of them, the other lies in hidden rows of the second one.
@@ -163,6 +178,19 @@ TEST(ExcelLayouter, NumbersShowWholeInColumnsMadeForThem)
     EXPECT_EQ(get_words("10", "10"), "1234567890 1234567890");
     EXPECT_EQ(get_words("9", "10"), "1234567890 1234567890");
     EXPECT_NE(get_words("10", "9").find('#'), std::string::npos);
+}
+
+TEST(ExcelLayouter, DatesThatDontFitShowNoOtherYear)
+{
+    const auto get_words = [](const std::string& width) {
+        return GetWords("<cols><col min=\"1\" max=\"1\" width=\"" + width +
+                        "\"/></cols><sheetData><row><c t=\"d\"><v>2021-01-01</v></c></row></sheetData>");
+    };
+    EXPECT_EQ(get_words("12"), "2021-01-01");
+    EXPECT_EQ(get_words("6").find_first_not_of('#'), std::string::npos);
+    EXPECT_EQ(GetWords(*LayOut("<sheetData><row><c t=\"d\" s=\"1\"><v>10:20:30</v></c></row></sheetData>", true,
+                               {"", "<cellXfs><xf/><xf numFmtId=\"21\"/></cellXfs>"})),
+              "10:20:30");
 }
 
 TEST(ExcelLayouter, OfALongTextInAllCellsPagesHaveWhatTheyShow)
@@ -210,6 +238,13 @@ TEST(ExcelLayouter, TextsGoOnWhereTheirPageEnds)
     // A neighbour stops it.
     const std::string neighbour = "<c r=\"B1\"><v>1</v></c>";
     EXPECT_EQ(LayOut("<sheetData><row>" + in_line(text) + neighbour + "</row></sheetData>")->GetPageCount(), 1u);
+    // Fills alone don't, but a merged range does, also where this row has no cells of it.
+    const std::string filled = "<row r=\"2\">" + in_line(text) + "<c r=\"B2\" s=\"1\"/></row>";
+    const std::string styles = "<fills><fill><patternFill patternType=\"solid\"><fgColor rgb=\"FFFFFFFF\"/>"
+                               "</patternFill></fill></fills><cellXfs><xf/><xf fillId=\"0\"/></cellXfs>";
+    const std::string merged_above = "<mergeCells><mergeCell ref=\"C1:D2\"/></mergeCells>";
+    EXPECT_EQ(LayOut("<sheetData>" + filled + "</sheetData>", true, {"", styles})->GetPageCount(), 2u);
+    EXPECT_EQ(LayOut("<sheetData>" + filled + "</sheetData>" + merged_above, true, {"", styles})->GetPageCount(), 1u);
     // The end of this range lies on another page, where no cell is.
     const auto merged = LayOut("<sheetData><row r=\"1\">" + Number("A1", "7") +
                                "</row></sheetData><mergeCells><mergeCell ref=\"A1:Z1\"/></mergeCells>");

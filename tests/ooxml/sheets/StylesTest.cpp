@@ -1,0 +1,71 @@
+#include "ooxml/sheets/Styles.h"
+
+#include <gtest/gtest.h>
+
+using namespace QV;
+using namespace QV::OOXML;
+using namespace QV::OOXML::Excel;
+
+namespace {
+
+XML::DocumentPtr Parse(const std::string& text)
+{
+    const auto document = MakeRef<XML::Document>();
+    document->LoadFromMemory(text.data(), text.size());
+    return document;
+}
+
+} // namespace
+
+TEST(SheetStyles, ColorsComeFromTheirValueAListOrTheTheme)
+{
+    const XML::DocumentPtr theme =
+        Parse("<theme><themeElements><clrScheme><dk1><sysClr val='windowText' lastClr='101010'/></dk1>"
+              "<accent1><srgbClr val='336699'/></accent1></clrScheme></themeElements></theme>");
+    const CPalette palette(theme->GetRoot(), nullptr);
+    struct SCase {
+        const char* color;
+        std::optional<SHexColor> expected;
+    };
+    const SCase cases[] = {
+        {"rgb='00112233'", SHexColor{0x11, 0x22, 0x33}},
+        {"rgb='112233'", SHexColor{0x11, 0x22, 0x33}},
+        {"indexed='2'", SHexColor{255, 0, 0}},
+        {"indexed='64'", std::nullopt},
+        {"auto='1'", std::nullopt},
+        // White stands in front of black, unlike in the theme.
+        {"theme='0'", SHexColor{255, 255, 255}},
+        {"theme='1'", SHexColor{0x10, 0x10, 0x10}},
+        {"theme='4'", SHexColor{0x33, 0x66, 0x99}},
+        {"theme='4' tint='0.5'", SHexColor{0x8C, 0xB3, 0xD9}},
+        {"theme='4' tint='-0.2'", SHexColor{0x29, 0x52, 0x7A}},
+        {"theme='0' tint='-0.25'", SHexColor{191, 191, 191}},
+        {"theme='12'", std::nullopt},
+    };
+    for (const SCase& test : cases)
+        EXPECT_EQ(palette.Read(Parse("<color " + std::string(test.color) + "/>")->GetRoot()), test.expected)
+            << test.color;
+}
+
+TEST(SheetStyles, WrappedEntriesKeepTheirPlaceInTheList)
+{
+    const XML::DocumentPtr styles = Parse(
+        "<styleSheet xmlns:mc='mc'><fonts><font/><mc:AlternateContent><mc:Choice Requires='x'><font><sz "
+        "val='1'/></font>"
+        "</mc:Choice><mc:Fallback><font><sz val='20'/></font></mc:Fallback></mc:AlternateContent><font><sz val='30'/>"
+        "</font></fonts><cellXfs><xf fontId='1'/><xf fontId='2'/></cellXfs></styleSheet>");
+    const CStylesPart part(styles->GetRoot(), nullptr);
+    EXPECT_EQ(part.GetStyle(0).font->size, 20);
+    EXPECT_EQ(part.GetStyle(1).font->size, 30);
+}
+
+TEST(SheetStyles, AllKindsOfBordersShow)
+{
+    for (const char* kind : {"hair", "dotted", "dashed", "dashDot", "dashDotDot", "thin", "mediumDashed",
+                             "mediumDashDot", "mediumDashDotDot", "slantDashDot", "medium", "thick", "double"}) {
+        const XML::DocumentPtr styles =
+            Parse("<styleSheet><borders><border><left style='" + std::string(kind) +
+                  "'/></border></borders><cellXfs><xf borderId='0'/></cellXfs></styleSheet>");
+        EXPECT_TRUE(CStylesPart(styles->GetRoot(), nullptr).GetStyle(0).IsVisible()) << kind;
+    }
+}
