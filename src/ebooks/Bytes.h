@@ -8,6 +8,9 @@
 
 namespace QV::PALM {
 
+/// Stands where a number of a record or an entry is missing.
+constexpr std::uint32_t NoNumber = 0xFFFFFFFF;
+
 /// Whatever lies outside of the record is code 0x4005.
 class CBytes {
 public:

@@ -9,13 +9,11 @@ namespace QV::PALM {
 
 namespace {
 
-constexpr std::uint32_t Nothing = 0xFFFFFFFF;
-
 NavNode MakeNode(const IndexTable& table, const IndexEntry& entry, std::uint8_t label_tag, std::uint8_t position_tag)
 {
-    const std::uint32_t label = entry.GetTagValue(label_tag).value_or(Nothing);
+    const std::uint32_t label = entry.GetTagValue(label_tag).value_or(NoNumber);
     return {table.ReadCncxString(label),
-            entry.GetTagValue(position_tag).value_or(Nothing),
+            entry.GetTagValue(position_tag).value_or(NoNumber),
             position_tag == 6 ? entry.GetTagValue(position_tag, 1).value_or(0) : 0,
             {}};
 }
@@ -29,9 +27,9 @@ public:
     {
         const std::uint32_t count = std::uint32_t(table_.GetEntries().size());
         for (std::uint32_t number = 0; number < count; ++number) {
-            if (GetParent(number) != Nothing) continue;
+            if (GetParent(number) != NoNumber) continue;
             // Not by calling itself: a chain of parents may be as long as the table.
-            std::vector<Waiting> waiting{{number, Nothing, 0}};
+            std::vector<Waiting> waiting{{number, NoNumber, 0}};
             while (!waiting.empty()) {
                 const Waiting next = waiting.back();
                 waiting.pop_back();
@@ -49,7 +47,7 @@ private:
 
     std::uint32_t GetParent(std::uint32_t number) const
     {
-        return table_.GetEntries()[number].GetTagValue(21).value_or(Nothing);
+        return table_.GetEntries()[number].GetTagValue(21).value_or(NoNumber);
     }
 
     void Add(const Waiting& entry)
@@ -64,9 +62,9 @@ private:
     void AddChildren(const Waiting& entry, std::vector<Waiting>& waiting) const
     {
         const IndexEntry& values = table_.GetEntries()[entry.number];
-        const std::uint32_t first = values.GetTagValue(22).value_or(Nothing);
-        const std::uint32_t last = values.GetTagValue(23).value_or(Nothing);
-        if (first == Nothing && last == Nothing) return;
+        const std::uint32_t first = values.GetTagValue(22).value_or(NoNumber);
+        const std::uint32_t last = values.GetTagValue(23).value_or(NoNumber);
+        if (first == NoNumber && last == NoNumber) return;
         const std::uint32_t count = std::uint32_t(table_.GetEntries().size());
         if (first >= count || last >= count) ThrowError(Error::InvalidFormat);
         for (std::uint32_t child = last + 1; child > first; --child) {

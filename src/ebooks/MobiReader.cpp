@@ -10,7 +10,6 @@ namespace QV::PALM {
 
 namespace {
 
-constexpr std::uint32_t Nothing = 0xFFFFFFFF;
 constexpr std::uint32_t PalmDocHeader = 16;
 /// As much of a header as anybody reads.
 constexpr std::uint32_t HeaderSize = 264;
@@ -43,8 +42,8 @@ void CMobiReader::Header::Read(std::string_view record, std::uint32_t first_reco
 std::optional<std::uint32_t> CMobiReader::Header::GetRecord(std::uint32_t offset) const
 {
     const std::uint32_t number = Get32(offset);
-    if (number == Nothing) return std::nullopt;
-    if (number > Nothing - base) ThrowError(Error::InvalidFormat);
+    if (number == NoNumber) return std::nullopt;
+    if (number > NoNumber - base) ThrowError(Error::InvalidFormat);
     return number + base;
 }
 
@@ -149,14 +148,14 @@ void CMobiReader::ReadEntry(std::uint32_t type, std::string_view data)
     case 100: author_ += (author_.empty() ? u"" : u", ") + DecodeText(data); break;
     case 121: {
         const std::uint32_t record = read_number();
-        if (!record || record == Nothing) break;
+        if (!record || record == NoNumber) break;
         // Not the whole record: damaged books name thousands.
         const StreamPtr boundary = OpenRecord(record - 1);
         if (boundary && ReadStreamPart(*boundary, 0, 8) == "BOUNDARY") inner_record_ = record;
         break;
     }
     case 201:
-        if (read_number() != Nothing) cover_ = read_number();
+        if (read_number() != NoNumber) cover_ = read_number();
         break;
     default: break;
     }

@@ -6,7 +6,7 @@
 namespace QV::PDF {
 
 static constexpr CIntegerEntry<std::int32_t> RegisterNumber{"EPSG"};
-static constexpr CTextEntry Description{"WKT"};
+static constexpr CTextEntry WellKnownText{"WKT"};
 
 namespace {
 
@@ -50,8 +50,8 @@ public:
     }
     std::int32_t GetEPSG() const override { return RegisterNumber.Get(&*system_); }
     void SetEPSG(std::int32_t number) override { RegisterNumber.Write(*system_, number); }
-    std::optional<std::u16string> GetWKT() const override { return Description.Get(&*system_); }
-    void SetWKT(std::optional<std::u16string_view> text) override { Description.Write(*system_, text); }
+    std::optional<std::u16string> GetWKT() const override { return WellKnownText.Get(&*system_); }
+    void SetWKT(std::optional<std::u16string_view> text) override { WellKnownText.Write(*system_, text); }
 
 private:
     CObjectHandle<IDictionary> system_;

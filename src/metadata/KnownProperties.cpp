@@ -10,7 +10,7 @@ namespace QV::XMP {
 
 namespace {
 
-struct SNamespace {
+struct SKnownProperties {
     std::u16string_view uri;
     /// "=" stands before what is a Seq, "+" before a Bag, "*" before an Alt; "#" before whole numbers, "%" before
     /// others,
@@ -18,7 +18,7 @@ struct SNamespace {
     std::u16string_view names;
 };
 
-constexpr SNamespace Known[] = {
+constexpr SKnownProperties Known[] = {
     {u"http://purl.org/dc/elements/1.1/",
      u"+contributor coverage =creator =@date *description format identifier +language +publisher +relation *rights "
      u"source +subject *title +type"},
@@ -229,7 +229,7 @@ bool IsAllowed(std::u16string_view uri, std::u16string_view name, std::uint32_t 
     const auto schema = described.find(uri);
     const bool has_schema = schema != described.end();
     if (has_schema && schema->second.contains(name)) return true;
-    const auto* known = std::ranges::find(Known, uri, &SNamespace::uri);
+    const auto* known = std::ranges::find(Known, uri, &SKnownProperties::uri);
     if (known == std::end(Known)) return !has_schema;
     auto kind = FindKind(known->names, name);
     // The first part of the standard knows this one as a text, not as a list.

@@ -11,12 +11,12 @@ namespace QV::XMP {
 
 namespace {
 
-struct SNamespace {
+struct SNamedScheme {
     std::u16string_view uri, prefix;
     /// `Custom` for those without a scheme.
     SchemeType type = SchemeType::Custom;
 };
-constexpr SNamespace Namespaces[] = {
+constexpr SNamedScheme Namespaces[] = {
     {u"http://purl.org/dc/elements/1.1/", u"dc", SchemeType::DublinCore},
     {u"http://ns.adobe.com/xap/1.0/", u"xmp", SchemeType::XMPBasic},
     {u"http://ns.adobe.com/xap/1.0/mm/", u"xmpMM", SchemeType::MediaManagement},
@@ -37,9 +37,9 @@ constexpr SNamespace Namespaces[] = {
     {u"http://ns.adobe.com/xap/1.0/rights/", u"xmpRights"},
 };
 
-const SNamespace& GetNamespace(SchemeType type)
+const SNamedScheme& GetNamespace(SchemeType type)
 {
-    return *std::ranges::find(Namespaces, type, &SNamespace::type);
+    return *std::ranges::find(Namespaces, type, &SNamedScheme::type);
 }
 
 /// Properties that are no plain texts.
@@ -96,7 +96,7 @@ public:
     void Remove() override { properties_.RemoveAll(); }
 
 protected:
-    CScheme(XML::Node& element, SchemeType type, const SNamespace& names)
+    CScheme(XML::Node& element, SchemeType type, const SNamedScheme& names)
         : type_(type),
           properties_(element, IsStructure() ? CProperties::Scope::Structure : CProperties::Scope::Packet, names.uri,
                       names.prefix)
@@ -269,12 +269,12 @@ private:
 
 bool IsKnownNamespace(std::u16string_view uri)
 {
-    return std::ranges::find(Namespaces, uri, &SNamespace::uri) != std::end(Namespaces);
+    return std::ranges::find(Namespaces, uri, &SNamedScheme::uri) != std::end(Namespaces);
 }
 
 std::u16string_view GetUsualPrefix(std::u16string_view uri)
 {
-    const auto* found = std::ranges::find(Namespaces, uri, &SNamespace::uri);
+    const auto* found = std::ranges::find(Namespaces, uri, &SNamedScheme::uri);
     return found == std::end(Namespaces) ? std::u16string_view() : found->prefix;
 }
 
@@ -316,7 +316,7 @@ void SetInfoProperties(XML::Node& rdf, const std::map<std::u16string, OptionalTe
     CProperties::Texts texts;
     for (const auto& [key, text] : properties)
         if (!key.empty()) texts[EscapeKey(key)] = text;
-    const SNamespace& names = GetNamespace(SchemeType::PDFExtension);
+    const SNamedScheme& names = GetNamespace(SchemeType::PDFExtension);
     CProperties(rdf, CProperties::Scope::Packet, names.uri, names.prefix).SetTexts(std::move(texts));
 }
 

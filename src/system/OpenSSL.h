@@ -30,6 +30,7 @@ inline void FreeCertificates(STACK_OF(X509) * certificates)
     sk_X509_pop_free(certificates, X509_free);
 }
 
+using AlgorithmPtr = std::unique_ptr<X509_ALGOR, SFreeWith<X509_ALGOR_free>>;
 using BioPtr = std::unique_ptr<BIO, SFreeWith<BIO_free_all>>;
 using X509Ptr = std::unique_ptr<X509, SFreeWith<X509_free>>;
 using X509ListPtr = std::unique_ptr<STACK_OF(X509), SFreeWith<FreeCertificates>>;

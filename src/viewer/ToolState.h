@@ -16,6 +16,10 @@ enum class InputResult : std::uint32_t;
 
 namespace QV::Viewer {
 
+/// How far the pointer goes before a click becomes a drag, since hands tremble: in pixels, and in units of the page.
+constexpr int DragThreshold = 5;
+constexpr double DragThresholdOnPage = 1;
+
 /// What became of an event that a tool has told.
 enum class ToolAnswer {
     GoOn,

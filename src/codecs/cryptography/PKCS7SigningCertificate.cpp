@@ -14,7 +14,6 @@ using namespace OS;
 
 namespace {
 
-using AlgorithmPtr = std::unique_ptr<X509_ALGOR, SFreeWith<X509_ALGOR_free>>;
 using NamesPtr = std::unique_ptr<GENERAL_NAMES, SFreeWith<GENERAL_NAMES_free>>;
 using NumberPtr = std::unique_ptr<ASN1_INTEGER, SFreeWith<ASN1_INTEGER_free>>;
 

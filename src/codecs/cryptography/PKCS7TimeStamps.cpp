@@ -12,7 +12,6 @@ namespace {
 using RequestPtr = std::unique_ptr<TS_REQ, SFreeWith<TS_REQ_free>>;
 using ImprintPtr = std::unique_ptr<TS_MSG_IMPRINT, SFreeWith<TS_MSG_IMPRINT_free>>;
 using TokenInfoPtr = std::unique_ptr<TS_TST_INFO, SFreeWith<TS_TST_INFO_free>>;
-using AlgorithmPtr = std::unique_ptr<X509_ALGOR, SFreeWith<X509_ALGOR_free>>;
 
 // Authorities refuse MD5, but the caller's settings know it.
 DigestAlgorithm GetRequestDigest(DigestAlgorithm algorithm)

@@ -9,8 +9,6 @@ namespace QV {
 
 namespace {
 
-constexpr std::uint32_t Escape = 12 << 8;
-
 enum DictOperator : std::uint32_t {
     FamilyName = 3,
     Charset = 15,
@@ -20,11 +18,11 @@ enum DictOperator : std::uint32_t {
     Subrs = 19,
     DefaultWidthX = 20,
     NominalWidthX = 21,
-    CharstringType = Escape + 6,
-    FontMatrix = Escape + 7,
-    ROS = Escape + 30,
-    FDArray = Escape + 36,
-    FDSelect = Escape + 37
+    CharstringType = EscapedOperators + 6,
+    FontMatrix = EscapedOperators + 7,
+    ROS = EscapedOperators + 30,
+    FDArray = EscapedOperators + 36,
+    FDSelect = EscapedOperators + 37
 };
 
 /// Takes a DICT apart: operands, then the operator that they belong to.
@@ -39,7 +37,7 @@ public:
         while (position_ < dict_.GetSize()) {
             const std::uint8_t byte = dict_.Get8(position_++);
             if (byte <= 21) {
-                op = byte == 12 ? Escape + dict_.Get8(position_++) : byte;
+                op = byte == 12 ? EscapedOperators + dict_.Get8(position_++) : byte;
                 return position_ <= dict_.GetSize();
             }
             if (!ReadOperand(byte)) return false;

@@ -10,9 +10,6 @@ namespace QV {
 
 namespace {
 
-/// Operators behind the byte 12 count from here.
-constexpr std::uint32_t Escape = 12 << 8;
-
 enum Operator : std::uint32_t {
     hstem = 1,
     vstem = 3,
@@ -40,38 +37,38 @@ enum Operator : std::uint32_t {
     callgsubr = 29,
     vhcurveto = 30,
     hvcurveto = 31,
-    dotsection = Escape + 0,
-    vstem3 = Escape + 1,
-    hstem3 = Escape + 2,
-    and_ = Escape + 3,
-    or_ = Escape + 4,
-    not_ = Escape + 5,
-    seac = Escape + 6,
-    sbw = Escape + 7,
-    abs = Escape + 9,
-    add = Escape + 10,
-    sub = Escape + 11,
-    div = Escape + 12,
-    neg = Escape + 14,
-    eq = Escape + 15,
-    callothersubr = Escape + 16,
-    pop = Escape + 17,
-    drop = Escape + 18,
-    put = Escape + 20,
-    get = Escape + 21,
-    ifelse = Escape + 22,
-    random = Escape + 23,
-    mul = Escape + 24,
-    sqrt = Escape + 26,
-    dup = Escape + 27,
-    exch = Escape + 28,
-    index = Escape + 29,
-    roll = Escape + 30,
-    setcurrentpoint = Escape + 33,
-    hflex = Escape + 34,
-    flex = Escape + 35,
-    hflex1 = Escape + 36,
-    flex1 = Escape + 37
+    dotsection = EscapedOperators + 0,
+    vstem3 = EscapedOperators + 1,
+    hstem3 = EscapedOperators + 2,
+    and_ = EscapedOperators + 3,
+    or_ = EscapedOperators + 4,
+    not_ = EscapedOperators + 5,
+    seac = EscapedOperators + 6,
+    sbw = EscapedOperators + 7,
+    abs = EscapedOperators + 9,
+    add = EscapedOperators + 10,
+    sub = EscapedOperators + 11,
+    div = EscapedOperators + 12,
+    neg = EscapedOperators + 14,
+    eq = EscapedOperators + 15,
+    callothersubr = EscapedOperators + 16,
+    pop = EscapedOperators + 17,
+    drop = EscapedOperators + 18,
+    put = EscapedOperators + 20,
+    get = EscapedOperators + 21,
+    ifelse = EscapedOperators + 22,
+    random = EscapedOperators + 23,
+    mul = EscapedOperators + 24,
+    sqrt = EscapedOperators + 26,
+    dup = EscapedOperators + 27,
+    exch = EscapedOperators + 28,
+    index = EscapedOperators + 29,
+    roll = EscapedOperators + 30,
+    setcurrentpoint = EscapedOperators + 33,
+    hflex = EscapedOperators + 34,
+    flex = EscapedOperators + 35,
+    hflex1 = EscapedOperators + 36,
+    flex1 = EscapedOperators + 37
 };
 
 std::int32_t ReadInteger32(const std::uint8_t* bytes)
@@ -94,8 +91,8 @@ void CCharstringParser::Run(const CFontData& charstring)
             if (!ReadNumber(byte, position, end)) break;
         } else if (is_type2 && (byte == hintmask || byte == cntrmask)) {
             SkipMask(position, end);
-        } else if (byte == Escape >> 8) {
-            if (position == end || ExecuteEscape(Escape + *position++) == Then::Stop) break;
+        } else if (byte == EscapedOperators >> 8) {
+            if (position == end || ExecuteEscape(EscapedOperators + *position++) == Then::Stop) break;
         } else if (Execute(byte) == Then::Stop) {
             break;
         }

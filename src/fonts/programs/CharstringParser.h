@@ -11,6 +11,9 @@
 
 namespace QV {
 
+/// Operators behind the byte 12 count from here, also in the dictionaries of CFF fonts.
+constexpr std::uint32_t EscapedOperators = 12 << 8;
+
 enum class CharstringFormat { Type1 = 1, Type2 = 2 };
 
 /// What a charstring needs of its font.

@@ -15,7 +15,7 @@ constexpr std::u16string_view FileName = u"ZUGFeRD-invoice.xml", MimeType = u"te
                               DocumentType = u"INVOICE", Version = u"1.0",
                               SchemaURI = u"urn:ferd:pdfa:CrossIndustryDocument:invoice:1p0#", SchemaPrefix = u"zf",
                               SchemaName = u"ZUGFeRD PDFA Extension Schema";
-constexpr std::u16string_view ProfileNames[] = {u"BASIC", u"COMFORT", u"EXTENDED"};
+constexpr std::u16string_view ConformanceLevels[] = {u"BASIC", u"COMFORT", u"EXTENDED"};
 
 constexpr struct SProperty {
     std::u16string_view name, description;
@@ -34,8 +34,8 @@ std::uint32_t ReadConformance(XMP::CDocument& packet)
         scheme->GetVersion() != Version)
         return 0;
     const std::u16string level = scheme->GetConformanceLevel().value_or(u"");
-    const auto name = std::ranges::find(ProfileNames, level);
-    return name == std::end(ProfileNames) ? 0 : std::uint32_t(name - std::begin(ProfileNames)) + 1;
+    const auto name = std::ranges::find(ConformanceLevels, level);
+    return name == std::end(ConformanceLevels) ? 0 : std::uint32_t(name - std::begin(ConformanceLevels)) + 1;
 }
 
 /// Each property once, and no others.

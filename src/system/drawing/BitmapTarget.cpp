@@ -10,8 +10,6 @@ namespace QV::Drawing {
 
 namespace {
 
-constexpr double CurveTolerance = 0.05;
-
 struct Layer {
     SurfacePtr surface;
     ClipStack clips;
@@ -260,7 +258,7 @@ void BitmapTarget::FillShape(const Geometry& geometry, const Brush& brush, const
     if (box.IsEmpty()) return;
     GetClips().Prepare(box);
     rasterizer_.Reset(box, GetCoverage(is_aliased));
-    Flatten(geometry, matrix, CurveTolerance, rasterizer_);
+    Flatten(geometry, matrix, PixelTolerance, rasterizer_);
     if (opacity_brush) {
         const BrushReader opacity(*opacity_brush, matrix);
         if (!opacity.IsEmpty()) Fill(geometry.GetFillRule(), colors, &opacity);
@@ -285,7 +283,7 @@ void BitmapTarget::DrawGeometry(const Geometry& geometry, const Brush& brush, do
     GetClips().Prepare(box);
     const auto widen = [&](Coverage coverage) {
         rasterizer_.Reset(box, coverage);
-        return WidenStroke(geometry, matrix, width, style, CurveTolerance, rasterizer_, &visible);
+        return WidenStroke(geometry, matrix, width, style, PixelTolerance, rasterizer_, &visible);
     };
     if (widen(GetCoverage(state_.is_aliased)) && !state_.is_aliased) widen(Coverage::Points);
     Fill(FillRule::NonZero, colors, nullptr);

@@ -10,7 +10,6 @@ namespace QV::Drawing {
 
 namespace {
 
-constexpr double CurveTolerance = 0.05;
 /// Rows that are worked out together at least.
 constexpr std::int32_t RowsAtOnce = 16;
 
@@ -138,7 +137,7 @@ void ClipShape::Measure(std::int32_t top, std::int32_t bottom)
     if (outer_) outer_->Prepare(top, bottom);
     Rasterizer& rasterizer = GetRasterizer();
     rasterizer.Reset({box_.left, top, box_.right, bottom}, GetCoverage(is_aliased_));
-    Flatten(*geometry_, {}, CurveTolerance, rasterizer);
+    Flatten(*geometry_, {}, PixelTolerance, rasterizer);
     rasterizer.Sweep(geometry_->GetFillRule(), [&](std::int32_t y, std::int32_t x, const std::uint8_t* coverage,
                                                    std::int32_t count) { AddRow(y, x, coverage, count); });
     for (std::int32_t y = top; y < bottom; ++y) GetRow(y).is_known = true;

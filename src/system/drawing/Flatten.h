@@ -14,6 +14,9 @@ public:
     virtual void EndFigure(bool closed) = 0;
 };
 
+/// How far a line may stray from its curve on a bitmap: less than its pixels show.
+constexpr double PixelTolerance = 0.05;
+
 /// Every point passes `matrix`; no line strays further than `tolerance` from its curve. Points that are not finite end
 /// a figure. Where a curve turns fast its lines turn by `largest_turn` at most, in radians: a wide pen shows more of
 /// that than the curve itself.

@@ -75,7 +75,7 @@ std::optional<GlyphMask> MakeMask(const Geometry& outline, const qv_matrix& matr
                         std::int32_t(std::ceil(bounds.GetMaxX())), std::int32_t(std::ceil(bounds.GetMaxY()))};
     GlyphMask mask{Bitmap::Create({box.GetWidth(), box.GetHeight()}, true), box.left, box.top};
     Rasterizer rasterizer(box, GetCoverage(is_aliased));
-    Flatten(outline, matrix, 0.05, rasterizer);
+    Flatten(outline, matrix, PixelTolerance, rasterizer);
     rasterizer.Sweep(outline.GetFillRule(),
                      [&](std::int32_t y, std::int32_t x, const std::uint8_t* coverage, std::int32_t count) {
                          std::copy(coverage, coverage + count, mask.coverage->GetRow(y - box.top) + (x - box.left));

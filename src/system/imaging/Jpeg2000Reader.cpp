@@ -18,7 +18,7 @@ struct Input {
     std::exception_ptr thrown = {};
 };
 
-OPJ_SIZE_T Read(void* buffer, OPJ_SIZE_T count, void* data)
+OPJ_SIZE_T ReadInput(void* buffer, OPJ_SIZE_T count, void* data)
 {
     Input& input = *static_cast<Input*>(data);
     try {
@@ -31,13 +31,13 @@ OPJ_SIZE_T Read(void* buffer, OPJ_SIZE_T count, void* data)
     }
 }
 
-OPJ_OFF_T Skip(OPJ_OFF_T count, void* data)
+OPJ_OFF_T SkipInput(OPJ_OFF_T count, void* data)
 {
     static_cast<Input*>(data)->position += std::uint64_t(count);
     return count;
 }
 
-OPJ_BOOL Seek(OPJ_OFF_T position, void* data)
+OPJ_BOOL SeekInput(OPJ_OFF_T position, void* data)
 {
     static_cast<Input*>(data)->position = std::uint64_t(position);
     return OPJ_TRUE;
@@ -148,9 +148,9 @@ Jpeg2000Reader::Jpeg2000Reader(IByteSource& source, std::uint32_t reduction, Sam
     ReportJpeg2000Messages(codec.get());
     opj_stream_set_user_data(stream.Get(), &input, nullptr);
     opj_stream_set_user_data_length(stream.Get(), source.GetSize());
-    opj_stream_set_read_function(stream.Get(), Read);
-    opj_stream_set_skip_function(stream.Get(), Skip);
-    opj_stream_set_seek_function(stream.Get(), Seek);
+    opj_stream_set_read_function(stream.Get(), ReadInput);
+    opj_stream_set_skip_function(stream.Get(), SkipInput);
+    opj_stream_set_seek_function(stream.Get(), SeekInput);
     const bool is_decoded = Decode(codec.get(), stream.Get(), state_->image, reduction, samples);
     if (input.thrown) std::rethrow_exception(input.thrown);
     if (!is_decoded) ThrowError(Error::InvalidFormat);

@@ -28,7 +28,7 @@ struct Output {
     }
 };
 
-OPJ_SIZE_T Write(void* buffer, OPJ_SIZE_T count, void* data)
+OPJ_SIZE_T WriteOutput(void* buffer, OPJ_SIZE_T count, void* data)
 {
     Output& output = *static_cast<Output*>(data);
     const std::size_t start = output.position;
@@ -37,13 +37,13 @@ OPJ_SIZE_T Write(void* buffer, OPJ_SIZE_T count, void* data)
     return count;
 }
 
-OPJ_OFF_T Skip(OPJ_OFF_T count, void* data)
+OPJ_OFF_T SkipOutput(OPJ_OFF_T count, void* data)
 {
     Output& output = *static_cast<Output*>(data);
     return output.MoveTo(output.position + std::size_t(count)) ? count : -1;
 }
 
-OPJ_BOOL Seek(OPJ_OFF_T position, void* data)
+OPJ_BOOL SeekOutput(OPJ_OFF_T position, void* data)
 {
     return static_cast<Output*>(data)->MoveTo(std::size_t(position));
 }
@@ -110,9 +110,9 @@ void WriteJpeg2000(IByteSink& sink, const Jpeg2000Options& options,
     ReportJpeg2000Messages(codec.get());
     Output output;
     opj_stream_set_user_data(stream.Get(), &output, nullptr);
-    opj_stream_set_write_function(stream.Get(), Write);
-    opj_stream_set_skip_function(stream.Get(), Skip);
-    opj_stream_set_seek_function(stream.Get(), Seek);
+    opj_stream_set_write_function(stream.Get(), WriteOutput);
+    opj_stream_set_skip_function(stream.Get(), SkipOutput);
+    opj_stream_set_seek_function(stream.Get(), SeekOutput);
     if (!opj_setup_encoder(codec.get(), &parameters, image.get()) ||
         !opj_start_compress(codec.get(), image.get(), stream.Get()) || !opj_encode(codec.get(), stream.Get()) ||
         !opj_end_compress(codec.get(), stream.Get()))

@@ -8,8 +8,6 @@
 
 namespace QV::Imaging {
 
-constexpr std::size_t BufferSize = 65536;
-
 struct JpegReader::State {
     State(IByteSource& file, std::uint32_t known_height) : input(file, known_height)
     {
@@ -89,7 +87,7 @@ struct JpegReader::State {
     jpeg_source_mgr source{};
     jpeg_progress_mgr progress{};
     std::uint64_t position = 0;
-    std::uint8_t buffer[BufferSize];
+    std::uint8_t buffer[65536];
 };
 
 static void ReadResolution(const jpeg_decompress_struct& info, JpegHeader& header)

@@ -8,10 +8,6 @@ using namespace Content;
 
 namespace {
 
-/// How far the pointer goes before a click becomes a drag, in units of the page.
-constexpr double DragThreshold = 1;
-/// Steps in which lines are turned while Control is held, in degrees.
-constexpr double AngleStep = 45;
 constexpr std::uint32_t MoveCursor = 11;
 
 } // namespace
@@ -188,10 +184,10 @@ bool CToolPageContent::OnMove(std::int32_t x, std::int32_t y, std::uint32_t mess
     const std::optional<LineEnds> line = is_end && message & Pointer::Control ? GetSelectedLine() : std::nullopt;
     if (line) {
         const qv_point fixed = line_part_ == LinePart::Start ? line->end : line->start;
-        current_ = Graphics::SnapLineToAngleStep(fixed.Transformed(GetContentMatrix()), current_, AngleStep);
+        current_ = Graphics::SnapLineToAngleStep(fixed.Transformed(GetContentMatrix()), current_, LineAngleStep);
     }
     const qv_point way = (current_ - press_).Abs();
-    was_moved_ |= way.x > DragThreshold || way.y > DragThreshold;
+    was_moved_ |= way.x > DragThresholdOnPage || way.y > DragThresholdOnPage;
     PlaceTracker();
     if (tracker_.IsTracking()) return DriveTracker(x, y, message);
     RedrawOverlay();

@@ -18,8 +18,6 @@ namespace {
 
 /// Windows of notes belong to these, and answers aren't seen.
 constexpr std::uint32_t LargestMask = 0x0FFF7FFF;
-/// How far the pointer goes before a click becomes a drag, in units of the page.
-constexpr double DragThreshold = 1;
 
 IDictionary& GetDictionary(const IAnnot& annotation)
 {
@@ -268,7 +266,7 @@ bool CToolAnnot::OnMove(std::int32_t x, std::int32_t y, std::uint32_t message)
     if (!is_busy_) return false;
     if (IsOutOfReach(x, y, message)) return true;
     const qv_point way = (ToPage(page_, x, y) - press_).Abs();
-    was_moved_ |= way.x > DragThreshold || way.y > DragThreshold;
+    was_moved_ |= way.x > DragThresholdOnPage || way.y > DragThresholdOnPage;
     tracker_.SetViewMatrix(GetUserMatrix());
     return Take(tracker_.OnMouseEvent(x, y, message));
 }

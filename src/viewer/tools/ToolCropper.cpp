@@ -2,9 +2,6 @@
 
 namespace QV::Viewer {
 
-/// In pixels: a click is no rectangle.
-constexpr int DragThreshold = 5;
-
 void CToolCropper::Reset()
 {
     rect_ = {};

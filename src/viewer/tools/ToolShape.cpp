@@ -90,7 +90,7 @@ qv_point CToolShape::Constrain(const qv_point& point, std::uint32_t message) con
     if (!(message & Pointer::Control) || points_.empty() || IsBox()) return point;
     if (!is_creating_ && vertex_ <= 0) return point;
     const qv_point& anchor = is_creating_ ? points_.back() : points_[std::size_t(vertex_ - 1)];
-    return Graphics::SnapLineToAngleStep(anchor.Transformed(place_.display), point, 45);
+    return Graphics::SnapLineToAngleStep(anchor.Transformed(place_.display), point, LineAngleStep);
 }
 
 bool CToolShape::FindHit(const qv_point& point)

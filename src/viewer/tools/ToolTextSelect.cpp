@@ -10,8 +10,6 @@ using PDF::Content::TextOption::RightToLeft;
 
 namespace {
 
-/// In pixels; hands tremble.
-constexpr int DragThreshold = 5;
 // In millimetres.
 constexpr double HandleRadius = 2.5;
 constexpr double HandleReach = 5;

@@ -8,9 +8,6 @@ using namespace Content;
 
 namespace {
 
-/// Steps in which lines are turned while Control is held, in degrees.
-constexpr double AngleStep = 45;
-
 std::size_t GetNext(std::size_t index, const std::vector<qv_point>& points)
 {
     return (index + 1) % points.size();
@@ -274,7 +271,7 @@ qv_point CRichShapeTool::ToFigure(const qv_point& point, bool snaps) const
     if (snaps && seen_vertices_.size() > 1 && active_ >= 0) {
         const std::size_t count = seen_vertices_.size();
         const std::size_t neighbour = active_ == 0 && !IsClosed() ? 1 : (std::size_t(active_) + count - 1) % count;
-        inside = Graphics::SnapLineToAngleStep(seen_vertices_[neighbour], inside, AngleStep);
+        inside = Graphics::SnapLineToAngleStep(seen_vertices_[neighbour], inside, LineAngleStep);
     }
     return inside.Transformed(GetObjectView().GetInverse());
 }

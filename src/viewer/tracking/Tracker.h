@@ -29,6 +29,9 @@ constexpr std::uint32_t Rotation = 0x200;
 constexpr std::uint32_t Curve = 0x400;
 } // namespace TrackerHit
 
+/// Steps in which lines are turned while Control is held, in degrees.
+constexpr double LineAngleStep = 45;
+
 /// What became of a pointer message.
 enum class TrackerResult : std::uint32_t { NotHandled = 0, Handled = 1, /** To be drawn again. */ Changed = 2 };
 

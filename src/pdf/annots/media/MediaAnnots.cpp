@@ -93,16 +93,16 @@ static constexpr SChoiceName<PlayMode> PlayModes[] = {{"Once", PlayMode::Once},
                                                       {"Open", PlayMode::Open},
                                                       {"Repeat", PlayMode::Repeat},
                                                       {"Palindrome", PlayMode::Palindrome}};
-static constexpr CChoiceEntry<PlayMode> Mode{"Mode", PlayModes, PlayMode::Once};
+static constexpr CChoiceEntry<PlayMode> FilmMode{"Mode", PlayModes, PlayMode::Once};
 
 PlayMode CMovie::GetMode() const
 {
-    return Mode.Get(GetObject().GetDictionary("A"));
+    return FilmMode.Get(GetObject().GetDictionary("A"));
 }
 
 void CMovie::SetMode(PlayMode mode)
 {
-    Mode.Set(GetObject(), "A", mode);
+    FilmMode.Set(GetObject(), "A", mode);
 }
 
 // Screens
@@ -168,8 +168,9 @@ constexpr CChoiceEntry<Deactivation> DeactivationCondition{"Condition", Deactiva
 constexpr SChoiceName<Animation> Animations[] = {
     {"None", Animation::None}, {"Linear", Animation::Linear}, {"Oscillating", Animation::Oscillating}};
 constexpr CChoiceEntry<Animation> AnimationStyle{"Subtype", Animations, Animation::Unknown, true};
-constexpr CEntryTable Playing{SField{&SRichMediaSettings::play_count, CIntegerEntry<std::int32_t>{"PlayCount", -1}},
-                              SField{&SRichMediaSettings::speed, CNumberEntry{"Speed", 1}}};
+constexpr CEntryTable AnimationSettings{
+    SField{&SRichMediaSettings::play_count, CIntegerEntry<std::int32_t>{"PlayCount", -1}},
+    SField{&SRichMediaSettings::speed, CNumberEntry{"Speed", 1}}};
 constexpr CEntryTable Presentation{
     SField{&SRichMediaSettings::is_windowed, CChoiceEntry<bool>{"Style", WindowStyles, false}},
     SField{&SRichMediaSettings::is_transparent, CFlagEntry{"Transparent"}},
@@ -197,7 +198,7 @@ SRichMediaSettings CRichMedia::GetSettings() const
     settings.deactivation = DeactivationCondition.Get(FindSettings("Deactivation"));
     const IDictionary* animation = FindSettings("Activation", "Animation");
     if (animation && animation->Get("Subtype")) settings.animation = AnimationStyle.Get(animation);
-    Playing.Read(animation, settings);
+    AnimationSettings.Read(animation, settings);
     Presentation.Read(FindSettings("Activation", "Presentation"), settings);
     return settings;
 }
@@ -210,14 +211,14 @@ void CRichMedia::SetSettings(const SRichMediaSettings& settings)
     ActivationCondition.Check(storage, settings.activation);
     DeactivationCondition.Check(storage, settings.deactivation);
     if (settings.animation != old.animation) AnimationStyle.Check(storage, settings.animation);
-    Playing.Check(storage, settings);
+    AnimationSettings.Check(storage, settings);
     IDictionary& activation = MakeSettings("Activation");
     ActivationCondition.Set(activation, settings.activation);
     if (settings.deactivation != old.deactivation)
         DeactivationCondition.Write(MakeSettings("Deactivation"), settings.deactivation);
     if (settings.animation != old.animation)
         AnimationStyle.Write(EnsureDictionary(activation, "Animation", false), settings.animation);
-    Playing.Write(activation, "Animation", settings);
+    AnimationSettings.Write(activation, "Animation", settings);
     Presentation.Write(activation, "Presentation", settings);
     if (settings.is_windowed) EnsureDictionary(EnsureDictionary(activation, "Presentation", false), "Window", false);
 }

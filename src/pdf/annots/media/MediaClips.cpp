@@ -214,7 +214,7 @@ void WritePlaying(IDictionary& set, const SPlaySettings& values, const SPlaySett
 }
 
 constexpr CCodeEntry<MediaWindow> Window{"W", MediaWindow::Hidden, MediaWindow::Annotation};
-constexpr CNumberEntry Opacity{"O", 1};
+constexpr CNumberEntry WindowOpacity{"O", 1};
 
 SScreenSettings ReadScreen(const IDictionary* set)
 {
@@ -227,7 +227,7 @@ SScreenSettings ReadScreen(const IDictionary* set)
         const INumeric* part = color && index < color->GetCount() ? color->GetNumeric(index) : nullptr;
         return part ? float(part->GetValue()) : 0;
     };
-    const float alpha = values.window == MediaWindow::FullScreen ? 1 : float(Opacity.Get(set));
+    const float alpha = values.window == MediaWindow::FullScreen ? 1 : float(WindowOpacity.Get(set));
     values.background = {ColorKind::RGBA, {get(0), get(1), get(2), alpha}};
     return values;
 }
@@ -240,7 +240,7 @@ void WriteScreen(IDictionary& set, const SScreenSettings& values, const SScreenS
         for (const std::string_view key : {"B", "O"}) set.Remove(key);
     } else if (const CColorValue color = values.background.ToRGBA(); !color.IsEqual(old.background)) {
         set.Set("B", ColorToArray(set.GetFactory(), color));
-        if (!is_full) Opacity.Set(set, double(color.GetFloats()[3]));
+        if (!is_full) WindowOpacity.Set(set, double(color.GetFloats()[3]));
     }
     if (is_full) set.Remove("O");
     if (values.monitor != old.monitor) Monitor.Write(set, values.monitor);

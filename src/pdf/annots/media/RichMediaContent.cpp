@@ -82,7 +82,7 @@ struct SViewFinder {
 };
 
 constexpr CListEntry<IRichMediaScene, CRichMediaScene> Configurations{"Configurations"};
-constexpr CListEntry<I3DView, SViewFinder> Views{"Views"};
+constexpr CListEntry<I3DView, SViewFinder> ArtworkViews{"Views"};
 
 class CRichMediaContent final : public CListOwner<CDocObjectT<IRichMediaContent>> {
 public:
@@ -123,9 +123,9 @@ public:
     }
     void RemoveConfiguration(const IRichMediaScene* configuration) override { Remove(Configurations, configuration); }
 
-    ISmartPtr<I3DView> GetNextView(const I3DView* previous) const override { return GetNext(Views, previous); }
-    ISmartPtr<I3DView> AddView() override { return Views.Add(GetObject(), *GetFactory().MakeDictionary()); }
-    void RemoveView(const I3DView* view) override { Remove(Views, view); }
+    ISmartPtr<I3DView> GetNextView(const I3DView* previous) const override { return GetNext(ArtworkViews, previous); }
+    ISmartPtr<I3DView> AddView() override { return ArtworkViews.Add(GetObject(), *GetFactory().MakeDictionary()); }
+    void RemoveView(const I3DView* view) override { Remove(ArtworkViews, view); }
 
 private:
     CNameTree GetAssets() const { return CNameTree(GetObject().GetDictionary("Assets")); }

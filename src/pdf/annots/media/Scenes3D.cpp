@@ -54,7 +54,7 @@ constexpr SChoiceName<Measure3D> MeasureTypes[] = {{"LD3", Measure3D::Linear},
 
 constexpr CTextEntry ExternalName{"XN"}, InternalName{"IN"}, MeasureText{"TRL"};
 constexpr CFlagEntry FillsAnnotation{"EA"}, ResetNodes{"NR"};
-constexpr CChoiceEntry<RenderMode3D> Mode{"Subtype", RenderModes, RenderMode3D::None};
+constexpr CChoiceEntry<RenderMode3D> SceneMode{"Subtype", RenderModes, RenderMode3D::None};
 constexpr CChoiceEntry<Lighting3D> Lighting{"Subtype", Lightings, Lighting3D::Unknown};
 constexpr CNumberEntry Opacity{"O", 0.5}, Crease{"CV", 45};
 
@@ -249,7 +249,7 @@ void C3DView::SetBackground(const SBackground3D& background)
 SRendering3D C3DView::GetRendering() const
 {
     const IDictionary* source = GetObject().GetDictionary("RM");
-    SRendering3D rendering{Mode.Get(source), Opacity.Get(source), Crease.Get(source), {}, {}};
+    SRendering3D rendering{SceneMode.Get(source), Opacity.Get(source), Crease.Get(source), {}, {}};
     if (rendering.mode != RenderMode3D::TransparentBoundingBox) {
         rendering.auxiliary_color = ReadColor(source, "AC");
         if (!rendering.auxiliary_color.GetCount()) rendering.auxiliary_color = {ColorKind::RGB, {0, 0, 0}};
@@ -261,7 +261,7 @@ SRendering3D C3DView::GetRendering() const
 void C3DView::SetRendering(const SRendering3D& rendering)
 {
     const SRendering3D old = GetRendering();
-    if (rendering.mode != old.mode) Mode.Check(GetFactory(), rendering.mode);
+    if (rendering.mode != old.mode) SceneMode.Check(GetFactory(), rendering.mode);
     const double opacity = std::clamp(rendering.opacity, 0.0, 1.0);
     Opacity.Check(GetFactory(), opacity);
     Crease.Check(GetFactory(), rendering.crease);
@@ -270,7 +270,7 @@ void C3DView::SetRendering(const SRendering3D& rendering)
                          rendering.face_color.IsEqual(old.face_color);
     if (is_same) return;
     IDictionary& target = EnsureDictionary(GetObject(), "RM", false);
-    Mode.Set(target, rendering.mode);
+    SceneMode.Set(target, rendering.mode);
     Opacity.Set(target, opacity);
     Crease.Set(target, rendering.crease);
     const bool has_lines = rendering.mode != RenderMode3D::TransparentBoundingBox;

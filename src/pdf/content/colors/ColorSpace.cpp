@@ -555,7 +555,7 @@ ColorSpacePtr CreateFromArray(ColorSpaceFamily family, IArray& array)
     }
 }
 
-thread_local std::uint32_t creation_depth = 0;
+thread_local std::uint32_t color_space_depth = 0;
 
 } // namespace
 
@@ -596,8 +596,8 @@ const ColorSpacePtr& GetDeviceColorSpace(std::uint32_t components)
 ColorSpacePtr CreateColorSpaceTransformer(IObject* object)
 {
     // Alternates and bases may lead back to their own array.
-    if (creation_depth > 10) return nullptr;
-    const CDepthGuard guard(creation_depth, 100);
+    if (color_space_depth > 10) return nullptr;
+    const CDepthGuard guard(color_space_depth, 100);
     object = ResolveObject(object);
     if (const IName* name = As<IName>(object)) {
         const ColorSpaceFamily family = ColorSpaceFamilyFromName(name->GetName());

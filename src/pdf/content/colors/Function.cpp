@@ -35,7 +35,7 @@ public:
 /// Stitching functions hold others, which may be themselves, more than once each.
 constexpr std::uint32_t MostNestedFunctions = 8;
 constexpr std::uint32_t MostFunctions = 10'000;
-thread_local std::uint32_t creation_depth = 0;
+thread_local std::uint32_t function_depth = 0;
 thread_local std::uint32_t created = 0;
 
 } // namespace
@@ -47,9 +47,9 @@ std::unique_ptr<CPDFFunction> CPDFFunction::Create(IObject* object)
         return name->GetName() == "Identity" ? std::make_unique<CIdentityFunction>() : nullptr;
     IDictionary* dictionary = AsDictionary(object);
     const INumeric* type = dictionary ? dictionary->GetNumeric("FunctionType") : nullptr;
-    if (creation_depth == 0) created = 0;
-    if (!type || creation_depth >= MostNestedFunctions || ++created > MostFunctions) return nullptr;
-    const CDepthGuard guard(creation_depth, MostNestedFunctions);
+    if (function_depth == 0) created = 0;
+    if (!type || function_depth >= MostNestedFunctions || ++created > MostFunctions) return nullptr;
+    const CDepthGuard guard(function_depth, MostNestedFunctions);
     IStreamObject* stream = As<IStreamObject>(object);
     switch (type->GetInteger()) {
     case 0: return stream ? std::make_unique<CPDFFunctionSampled>(*stream) : nullptr;

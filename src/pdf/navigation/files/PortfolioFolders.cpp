@@ -10,7 +10,7 @@ namespace QV::PDF {
 
 namespace {
 
-constexpr CTextEntry Name{"Name"}, Description{"Desc"};
+constexpr CTextEntry FolderName{"Name"}, FolderDescription{"Desc"};
 constexpr CDateEntry CreationDate{"CreationDate"}, ModDate{"ModDate"};
 /// The last number that a folder may have.
 constexpr std::int32_t LastNumber = 2147483645;
@@ -67,10 +67,10 @@ public:
 
     std::u16string GetName() const override;
     void SetName(std::u16string_view name) override;
-    std::optional<std::u16string> GetDescription() const override { return Description.Get(&GetObject()); }
+    std::optional<std::u16string> GetDescription() const override { return FolderDescription.Get(&GetObject()); }
     void SetDescription(std::u16string_view text) override
     {
-        Description.Set(GetObject(), text.empty() ? std::nullopt : std::optional(text));
+        FolderDescription.Set(GetObject(), text.empty() ? std::nullopt : std::optional(text));
     }
     std::int32_t GetID() const override;
     ISmartPtr<IFileFields> GetCollectionItem() const override
@@ -121,7 +121,7 @@ private:
 std::u16string CPortfolioFolder::GetName() const
 {
     if (IsRoot()) ThrowError(Error::InvalidUse);
-    const std::optional<std::u16string> name = Name.Get(&GetObject());
+    const std::optional<std::u16string> name = FolderName.Get(&GetObject());
     if (!name) ThrowError(Error::InvalidFormat);
     return *name;
 }
@@ -133,7 +133,7 @@ void CPortfolioFolder::SetName(std::u16string_view name)
     const std::u16string clean = CleanDisplayName(name);
     const IDictionary* found = FindByName(*GetObject().GetDictionary("Parent"), clean);
     if (found && found != &GetObject()) ThrowError(Error::InvalidParam);
-    Name.Set(GetObject(), clean);
+    FolderName.Set(GetObject(), clean);
 }
 
 std::int32_t CPortfolioFolder::GetID() const
@@ -161,7 +161,7 @@ IDictionary& CPortfolioFolder::CheckChild(const IPortfolioFolder& child) const
 IDictionary* CPortfolioFolder::FindByName(const IDictionary& parent, std::u16string_view name)
 {
     IDictionary* folder = parent.GetDictionary("Child");
-    while (folder && Name.Get(folder) != name) folder = folder->GetDictionary("Next");
+    while (folder && FolderName.Get(folder) != name) folder = folder->GetDictionary("Next");
     return folder;
 }
 

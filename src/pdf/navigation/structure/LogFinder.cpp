@@ -8,7 +8,6 @@ namespace QV::PDF {
 namespace {
 
 constexpr CNameEntry Type{"S"};
-constexpr CIntegerEntry<std::int32_t> Mark{"MCID", -1}, OwnMark{"K", -1};
 
 /// Notes all that it finds before it hands anything out, so that the tree may be changed meanwhile.
 class CObjectFinder final : public CRefCounter<IObjectFinder> {
@@ -63,10 +62,8 @@ ISmartPtr<ILogObject> CObjectFinder::GetNext()
 
 bool CObjectFinder::Matches(const IDictionary& item) const
 {
-    const LogKind kind = GetLogKind(item);
-    if (mark_ == -1) return kind == LogKind::Element && Type.Get(&item) == type_;
-    if (kind == LogKind::Element) return OwnMark.Get(&item) == mark_;
-    return kind == LogKind::ContentReference && Mark.Get(&item) == mark_;
+    if (mark_ != -1) return GetLogMark(item) == mark_;
+    return GetLogKind(item) == LogKind::Element && Type.Get(&item) == type_;
 }
 
 void CObjectFinder::Search(IObject* kids)

@@ -238,6 +238,15 @@ LogKind GetLogKind(const IDictionary& item)
     return type[0] == 'M' ? LogKind::ContentReference : type[0] == 'O' ? LogKind::ObjectReference : LogKind::None;
 }
 
+std::int32_t GetLogMark(const IDictionary& item)
+{
+    switch (GetLogKind(item)) {
+    case LogKind::Element: return OwnMark.Get(&item);
+    case LogKind::ContentReference: return Mark.Get(&item);
+    default: return -1;
+    }
+}
+
 ISmartPtr<ILogObject> LogObjectFromDictionary(IDictionary* item)
 {
     switch (item ? GetLogKind(*item) : LogKind::None) {

@@ -210,6 +210,8 @@ public:
 // For the library
 
 LogKind GetLogKind(const IDictionary& item);
+/// Of a reference to content, or of an element that has nothing else; -1 for others.
+std::int32_t GetLogMark(const IDictionary& item);
 /// Null for null, and for a dictionary that has no place in the tree.
 ISmartPtr<ILogObject> LogObjectFromDictionary(IDictionary* item);
 ISmartPtr<ILogNode> GetLogNode(IDictionary* element);
