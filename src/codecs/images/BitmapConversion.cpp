@@ -58,7 +58,7 @@ ISmartPtr<CStreamBitmap> DitherRows(CStreamBitmap& source, const ISmartPtr<CStre
 using GreyTable = CStreamBitmap::GreyTable;
 using ColorTable = CStreamBitmap::ColorTable;
 
-ISmartPtr<CStreamBitmap> SwapRedAndBlue(CStreamBitmap& source, PixelFormat format)
+ISmartPtr<CStreamBitmap> CopySwapped(CStreamBitmap& source, PixelFormat format)
 {
     const ISmartPtr<CStreamBitmap> copy = source.CloneAs(format);
     std::vector<std::uint8_t> ranges = source.GetColorKeyRanges();
@@ -91,7 +91,7 @@ void SetColorKeys(CStreamBitmap& source, const ColorTable& table, CStreamBitmap&
 ISmartPtr<CStreamBitmap> ConvertToRGB(CStreamBitmap& source)
 {
     const PixelFormat format = source.GetPixelFormat();
-    if (format == PixelBGR24) return SwapRedAndBlue(source, PixelRGB24);
+    if (format == PixelBGR24) return CopySwapped(source, PixelRGB24);
     const ISmartPtr<CStreamBitmap> rgb = source.CreateBlank(PixelRGB24);
     const std::uint32_t width = source.GetWidth();
     if (format == PixelBGRA32 || format == PixelRGBA32)
@@ -170,7 +170,7 @@ ISmartPtr<CStreamBitmap> ConvertRGBTo(CStreamBitmap& source, PixelFormat format)
 {
     const std::uint32_t width = source.GetWidth();
     switch (format) {
-    case PixelBGR24: return SwapRedAndBlue(source, format);
+    case PixelBGR24: return CopySwapped(source, format);
     case PixelRGBA32:
         return ConvertRows(source, source.CreateBlank(format), [&](auto* pixels, auto* target) {
             for (std::uint32_t x = 0; x < width; ++x, pixels += 3, target += 4) {
@@ -270,7 +270,7 @@ ISmartPtr<CStreamBitmap> Convert(CStreamBitmap& source, PixelFormat to)
     if (from == PixelRGB24 && to != PixelBGRA32) return ConvertRGBTo(source, to);
     if (to == PixelRGB24) return ConvertToRGB(source);
     if (to + from == PixelBGRA32 + PixelRGBA32 && (to == PixelBGRA32 || to == PixelRGBA32))
-        return SwapRedAndBlue(source, to);
+        return CopySwapped(source, to);
     if ((IsGrey(from) && IsGrey(to)) || (IsIndexed(from) && IsIndexed(to))) return ChangeDepth(source, to);
     if (IsIndexed(from) && IsGrey(to)) {
         const ISmartPtr<CStreamBitmap> grey = MakePaletteGrey(source);

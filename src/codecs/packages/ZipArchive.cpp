@@ -32,7 +32,7 @@ std::uint32_t ComputeCrc32(const StreamPtr& stream)
 /// Takes only as much as an entry states to hold.
 class CLimitedSink final : public IByteSink {
 public:
-    CLimitedSink(IStream& target, std::uint64_t limit) : sink_(target), left_(limit) {}
+    CLimitedSink(QV::IStream& target, std::uint64_t limit) : sink_(target), left_(limit) {}
 
     void Write(const void* data, std::size_t count) override
     {

@@ -10,7 +10,7 @@ namespace QV::ZIP {
 namespace {
 
 /// Code 0x4005 where the stream ends before that.
-std::string ReadWhole(IStream& stream, std::uint64_t position, std::uint64_t size)
+std::string ReadWhole(QV::IStream& stream, std::uint64_t position, std::uint64_t size)
 {
     std::string bytes = ReadStreamPart(stream, position, size);
     if (bytes.size() < size) ThrowError(Error::InvalidFormat);
@@ -23,7 +23,7 @@ void CheckSignature(const CRecord& record, std::uint32_t signature)
 }
 
 /// Where the last record begins. Only a comment may follow it, or what got there on the way.
-std::uint64_t FindEnd(IStream& stream)
+std::uint64_t FindEnd(QV::IStream& stream)
 {
     constexpr std::uint64_t longest_comment = 0xFFFF;
     const std::uint64_t size = stream.GetSize();
@@ -37,7 +37,7 @@ std::uint64_t FindEnd(IStream& stream)
 }
 
 /// The list of all entries, which the last record leads to.
-std::string FindDirectory(IStream& stream)
+std::string FindDirectory(QV::IStream& stream)
 {
     const std::uint64_t end_position = FindEnd(stream);
     const std::string end = ReadWhole(stream, end_position, EndSize);

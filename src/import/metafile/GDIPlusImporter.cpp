@@ -183,7 +183,7 @@ void CGDIPlusImporter::OnOffsetClip(const CRecordData& record)
 
 void CGDIPlusImporter::OnObject(const CRecordData& record)
 {
-    Object object = objects_reader_.ReadObject(record);
+    GDIPlus::Object object = objects_reader_.ReadObject(record);
     if (object.index()) objects_[{GetNumber(record), object.index()}] = std::move(object);
 }
 

@@ -12,7 +12,7 @@ namespace QV::ZUGFeRD {
 namespace {
 
 constexpr std::u16string_view FileName = u"ZUGFeRD-invoice.xml", MimeType = u"text/xml", Relationship = u"Alternative",
-                              DocumentType = u"INVOICE", Version = u"1.0",
+                              KindOfDocument = u"INVOICE", Version = u"1.0",
                               SchemaURI = u"urn:ferd:pdfa:CrossIndustryDocument:invoice:1p0#", SchemaPrefix = u"zf",
                               SchemaName = u"ZUGFeRD PDFA Extension Schema";
 constexpr std::u16string_view ConformanceLevels[] = {u"BASIC", u"COMFORT", u"EXTENDED"};
@@ -30,7 +30,7 @@ constexpr struct SProperty {
 std::uint32_t ReadConformance(XMP::CDocument& packet)
 {
     const auto scheme = packet.Get<XMP::IZUGFeRDScheme>(XMP::SchemeType::Invoice);
-    if (scheme->GetDocumentType() != DocumentType || scheme->GetDocumentFileName() != FileName ||
+    if (scheme->GetDocumentType() != KindOfDocument || scheme->GetDocumentFileName() != FileName ||
         scheme->GetVersion() != Version)
         return 0;
     const std::u16string level = scheme->GetConformanceLevel().value_or(u"");
@@ -105,10 +105,10 @@ void WritePacket(PDF::CDocProps& document, std::uint32_t profile)
     }
     DescribeScheme(*packet.Get<XMP::IPDFAExtScheme>(XMP::SchemeType::PDFAExtension));
     const auto scheme = packet.Get<XMP::IZUGFeRDScheme>(XMP::SchemeType::Invoice);
-    scheme->SetDocumentType(DocumentType);
+    scheme->SetDocumentType(KindOfDocument);
     scheme->SetDocumentFileName(FileName);
     scheme->SetVersion(Version);
-    if (profile >= Basic && profile <= Extended) scheme->SetConformanceLevel(ProfileNames[profile - 1]);
+    if (profile >= Basic && profile <= Extended) scheme->SetConformanceLevel(ConformanceLevels[profile - 1]);
     document.SetMetadata(packet.GetText());
 }
 

@@ -30,7 +30,7 @@ constexpr CColorEntry Background{"BG"}, BorderColor{"BC"};
 constexpr CChoiceEntry<BorderStyle> Style{"S", StyleNames, BorderStyle::Solid, true};
 constexpr CChoiceEntry<HighlightMode> Highlight{"H", HighlightNames, HighlightMode::Invert, true};
 constexpr CChoiceEntry<IconScaling> Scaling{"SW", ScalingNames, IconScaling::Always};
-constexpr CIntegerEntry<std::int32_t> CaptionPosition{"TP"};
+constexpr CIntegerEntry<std::int32_t> ButtonCaption{"TP"};
 
 IArray* GetOldDashes(IDictionary& owner)
 {
@@ -310,7 +310,7 @@ void CAnnotDesign::SetIcon(IImageObject* icon, ButtonState state)
 
 CaptionPlace CAnnotDesign::GetCaptionPlace() const
 {
-    const std::int32_t place = CaptionPosition.Get(GetCharacteristics());
+    const std::int32_t place = ButtonCaption.Get(GetCharacteristics());
     return place >= 0 && place <= 6 ? CaptionPlace(place) : CaptionPlace::CaptionOnly;
 }
 
@@ -318,7 +318,7 @@ void CAnnotDesign::SetCaptionPlace(CaptionPlace place)
 {
     if (place == GetCaptionPlace()) return;
     const bool is_known = place <= CaptionPlace::Over;
-    CaptionPosition.Write(MakeCharacteristics(), is_known ? std::int32_t(place) : 0);
+    ButtonCaption.Write(MakeCharacteristics(), is_known ? std::int32_t(place) : 0);
     RefreshButton();
 }
 

@@ -5,7 +5,7 @@
 
 namespace QV::Viewer {
 
-using namespace Content;
+using namespace QV::Content;
 
 /// Selected objects are moved, resized and turned.
 constexpr std::uint32_t AllEdits = TrackerEdit::Move | TrackerEdit::Resize | TrackerEdit::Rotate;
@@ -155,7 +155,7 @@ void CToolPageContent::OpenText(const TrunkPtr& object)
     const auto control = MakeRef<Controls::CPageTextControl>(object, tracker_);
     text_control_ = control;
     IRichObject& text = *object->GetObject();
-    text.SetFlags(text.GetFlags() | ObjectFlag::NotDrawn);
+    text.SetFlags(text.GetFlags() | QV::Content::ObjectFlag::NotDrawn);
     tracker_.SetEditorMode(true);
     control->SetVisible(true);
     control->SetBoundsRect(uses_matrix_ ? content_box_ : GetPageArea());
@@ -180,7 +180,7 @@ void CToolPageContent::CloseEditors()
     const TextControlPtr control = std::exchange(text_control_, nullptr);
     if (!control) return;
     if (IRichObject* text = control->GetRichObject().GetObject())
-        text->SetFlags(text->GetFlags() & std::uint16_t(~ObjectFlag::NotDrawn));
+        text->SetFlags(text->GetFlags() & std::uint16_t(~QV::Content::ObjectFlag::NotDrawn));
     control->SetFocus(false, &canvas_.GetEventSink());
     control->GetTextEditor().Disconnect();
     Invalidate(true);
@@ -219,7 +219,7 @@ void CToolPageContent::Select(IObjectTrunk& object, bool add, bool focus)
     const ToolPtr hold(this);
     const TrunkPtr chosen(&object);
     const bool is_here = content_ && object.GetRootContent() == static_cast<IRichContent*>(content_.Get());
-    if (!is_here || !object.IsValid() || object.GetObject()->GetType() == ObjectType::Point)
+    if (!is_here || !object.IsValid() || object.GetObject()->GetType() == QV::Content::ObjectType::Point)
         ThrowError(Error::InvalidUse);
     DropRemoved(selection_);
     if (mode_ == ContentMode::DrawShape || mode_ == ContentMode::EditShape) return SelectForShapeTool(chosen);

@@ -58,7 +58,7 @@ IStreamObject* CPageResourceCache::GetImage(CResources& resources, const std::st
     if (!image) return nullptr;
     const ISmartPtr<CColorTransformer> colors = profile.empty() ? nullptr : resources.GetColorTransformer(profile);
     try {
-        known->second = Content::GetImageStream(MakeImage(document_.GetDocProps(), *image, colors.Get()));
+        known->second = QV::Content::GetImageStream(MakeImage(document_.GetDocProps(), *image, colors.Get()));
     } catch (const CException& error) {
         if (error.GetCode() != Error::InvalidFormat) throw;
         Log::WriteLine(1, "XPS image can't be read");

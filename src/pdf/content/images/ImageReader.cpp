@@ -329,7 +329,7 @@ std::uint32_t CImageReader::OpenJpeg(const StreamPtr& data, const FilterStep& fi
     return layout_.components;
 }
 
-static bool IsIndexed(IStreamObject& image)
+static bool HasIndexedColors(IStreamObject& image)
 {
     IArray* space = image.GetArray("ColorSpace");
     const IName* family = space && space->GetCount() ? space->GetName(0) : nullptr;
@@ -344,7 +344,7 @@ std::uint32_t CImageReader::OpenJpx(IStreamObject& image, const StreamPtr& data,
     const bool is_drawn = wanted_width > 0;
     if (is_drawn || !layout_.width || !layout_.height) layout_.width = stored->width, layout_.height = stored->height;
     using Samples = Imaging::Jpeg2000Reader::Samples;
-    const Samples samples = IsIndexed(image) ? Samples::Entries : Samples::Colors;
+    const Samples samples = HasIndexedColors(image) ? Samples::Entries : Samples::Colors;
     // Numbers of entries have no mean.
     const std::uint32_t reduction =
         samples == Samples::Entries ? 0 : ChooseReduction(stored->width, stored->height, wanted_width, wanted_height);

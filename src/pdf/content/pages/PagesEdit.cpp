@@ -60,7 +60,7 @@ static IArray& GetKids(IDictionary& node)
 
 void CPages::ChangeCounts(IDictionary* node, int difference)
 {
-    for (std::uint32_t step = 0; node && step < Limits::ParentSteps; ++step) {
+    for (std::uint32_t step = 0; node && step < PDF::Limits::ParentSteps; ++step) {
         node->Set("Count", GetFactory().MakeNumber(node->GetNumber("Count", 0) + difference));
         node = node == &GetObject() ? nullptr : node->GetDictionary("Parent");
     }

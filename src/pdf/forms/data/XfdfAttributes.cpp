@@ -14,13 +14,13 @@ namespace QV::PDF {
 
 namespace {
 
-using Text = std::optional<std::u16string>;
+using AttributeText = std::optional<std::u16string>;
 struct SAttribute;
 
 /// How a text and an entry stand for each other.
 struct SKind {
     /// Nothing for what the annotation doesn't have.
-    Text (*write)(IDictionary& annotation, const SAttribute& row);
+    AttributeText (*write)(IDictionary& annotation, const SAttribute& row);
     void (*read)(std::u16string_view text, IDictionary& annotation, const SAttribute& row);
 };
 
@@ -69,14 +69,14 @@ constexpr SKind Name{
 
 constexpr SKind Number{[](IDictionary& annotation, const SAttribute& row) {
                            const double number = annotation.GetNumber(row.key, row.number);
-                           return number == row.number ? Text() : FromUtf8(FormatNumber(number));
+                           return number == row.number ? AttributeText() : FromUtf8(FormatNumber(number));
                        },
                        [](std::u16string_view text, IDictionary& annotation, const SAttribute& row) {
                            annotation.Set(row.key, annotation.GetFactory().MakeNumber(ReadNumber(text)));
                        }};
 
 constexpr SKind Yes{[](IDictionary& annotation, const SAttribute& row) {
-                        return CFlagEntry(row.key).Get(&annotation) ? Text(u"yes") : std::nullopt;
+                        return CFlagEntry(row.key).Get(&annotation) ? AttributeText(u"yes") : std::nullopt;
                     },
                     [](std::u16string_view text, IDictionary& annotation, const SAttribute& row) {
                         CFlagEntry(row.key).Set(annotation, text == u"yes");
@@ -92,20 +92,21 @@ constexpr SKind Date{
         annotation.Set(row.key, annotation.GetFactory().MakeString(stored));
     }};
 
-constexpr SKind Color{[](IDictionary& annotation, const SAttribute& row) {
-                          const CColorValue color = CColorEntry(row.key).Get(&annotation);
-                          if (color.GetKind() == ColorKind::None) return Text();
-                          const CColorValue rgb = color.ToRGB8();
-                          return Text(u'#' + ToHexWString({reinterpret_cast<const char*>(rgb.GetBytes().data()), 3}));
-                      },
-                      [](std::u16string_view text, IDictionary& annotation, const SAttribute& row) {
-                          if (!text.starts_with(u'#')) return;
-                          std::uint32_t rgb = 0;
-                          const std::string digits = ToUtf8(text.substr(1, 6));
-                          std::from_chars(digits.data(), digits.data() + digits.size(), rgb, 16);
-                          const auto part = [&](int shift) { return float(rgb >> shift & 255) / 255; };
-                          CColorEntry(row.key).Set(annotation, {ColorKind::RGB, {part(16), part(8), part(0)}});
-                      }};
+constexpr SKind Color{
+    [](IDictionary& annotation, const SAttribute& row) {
+        const CColorValue color = CColorEntry(row.key).Get(&annotation);
+        if (color.GetKind() == ColorKind::None) return AttributeText();
+        const CColorValue rgb = color.ToRGB8();
+        return AttributeText(u'#' + ToHexWString({reinterpret_cast<const char*>(rgb.GetBytes().data()), 3}));
+    },
+    [](std::u16string_view text, IDictionary& annotation, const SAttribute& row) {
+        if (!text.starts_with(u'#')) return;
+        std::uint32_t rgb = 0;
+        const std::string digits = ToUtf8(text.substr(1, 6));
+        std::from_chars(digits.data(), digits.data() + digits.size(), rgb, 16);
+        const auto part = [&](int shift) { return float(rgb >> shift & 255) / 255; };
+        CColorEntry(row.key).Set(annotation, {ColorKind::RGB, {part(16), part(8), part(0)}});
+    }};
 
 constexpr struct {
     std::u16string_view word;
@@ -120,7 +121,7 @@ constexpr SKind Flags{[](IDictionary& annotation, const SAttribute& row) {
                           std::u16string text;
                           for (const auto& word : FlagWords)
                               if (flags & word.flag) text.append(text.empty() ? u"" : u",").append(word.word);
-                          return Text(text);
+                          return AttributeText(text);
                       },
                       [](std::u16string_view text, IDictionary& annotation, const SAttribute& row) {
                           std::uint32_t flags = 0;
@@ -135,7 +136,7 @@ constexpr SKind Flags{[](IDictionary& annotation, const SAttribute& row) {
 
 constexpr SKind Numbers{[](IDictionary& annotation, const SAttribute& row) {
                             const std::vector<double> numbers = ReadNumbers(annotation.GetArray(row.key));
-                            return numbers.empty() ? Text() : WriteNumbers(numbers);
+                            return numbers.empty() ? AttributeText() : WriteNumbers(numbers);
                         },
                         [](std::u16string_view text, IDictionary& annotation, const SAttribute& row) {
                             StoreNumbers(annotation, row.key, ReadNumbers(text));
@@ -146,7 +147,7 @@ constexpr SKind Margins{[](IDictionary& annotation, const SAttribute& row) {
                             std::vector<double> numbers = ReadNumbers(annotation.GetArray(row.key));
                             numbers.resize(4);
                             std::swap(numbers[1], numbers[3]);
-                            return Text(WriteNumbers(numbers));
+                            return AttributeText(WriteNumbers(numbers));
                         },
                         [](std::u16string_view text, IDictionary& annotation, const SAttribute& row) {
                             std::vector<double> numbers = ReadNumbers(text);
@@ -159,7 +160,7 @@ constexpr SKind Margins{[](IDictionary& annotation, const SAttribute& row) {
 constexpr SKind Point{[](IDictionary& annotation, const SAttribute& row) {
                           const std::vector<double> numbers = ReadNumbers(annotation.GetArray(row.key));
                           return numbers.size() < 4
-                                     ? Text()
+                                     ? AttributeText()
                                      : WriteNumbers(std::span(numbers).subspan(std::size_t(row.number), 2));
                       },
                       [](std::u16string_view text, IDictionary& annotation, const SAttribute& row) {
@@ -172,8 +173,8 @@ constexpr SKind Offset{[](IDictionary& annotation, const SAttribute& row) {
                            const std::vector<double> numbers = ReadNumbers(annotation.GetArray(row.key));
                            const std::size_t index = std::size_t(row.number);
                            return index < numbers.size() && numbers[index]
-                                      ? Text(FromUtf8(FormatNumber(numbers[index])))
-                                      : Text();
+                                      ? AttributeText(FromUtf8(FormatNumber(numbers[index])))
+                                      : AttributeText();
                        },
                        [](std::u16string_view text, IDictionary& annotation, const SAttribute& row) {
                            const double number = ReadNumber(text);
@@ -182,7 +183,7 @@ constexpr SKind Offset{[](IDictionary& annotation, const SAttribute& row) {
 
 constexpr SKind Ending{
     [](IDictionary& annotation, const SAttribute& row) {
-        return Text(FromUtf8(LineEndingName(GetLineEnding(annotation, std::uint32_t(row.number)))));
+        return AttributeText(FromUtf8(LineEndingName(GetLineEnding(annotation, std::uint32_t(row.number)))));
     },
     [](std::u16string_view text, IDictionary& annotation, const SAttribute& row) {
         const std::string_view name = LineEndingName(ParseLineEnding(ToUtf8(text)));
@@ -196,7 +197,7 @@ constexpr SKind Ending{
 constexpr std::u16string_view Alignments[] = {u"left", u"centered", u"right"};
 constexpr SKind Alignment{[](IDictionary& annotation, const SAttribute& row) {
                               const double index = annotation.GetNumber(row.key, 0);
-                              return index == 1 || index == 2 ? Text(Alignments[int(index)]) : Text();
+                              return index == 1 || index == 2 ? AttributeText(Alignments[int(index)]) : AttributeText();
                           },
                           [](std::u16string_view text, IDictionary& annotation, const SAttribute& row) {
                               for (std::size_t index = 0; index < std::size(Alignments); ++index)
@@ -205,7 +206,7 @@ constexpr SKind Alignment{[](IDictionary& annotation, const SAttribute& row) {
                           }};
 
 constexpr SKind Width{[](IDictionary& annotation, const SAttribute&) {
-                          return Text(FromUtf8(FormatNumber(CAnnotDesign(annotation).GetBorderWidth())));
+                          return AttributeText(FromUtf8(FormatNumber(CAnnotDesign(annotation).GetBorderWidth())));
                       },
                       [](std::u16string_view text, IDictionary& annotation, const SAttribute&) {
                           CAnnotDesign(annotation).SetBorderWidth(std::max(ReadNumber(text), 0.0));
@@ -219,9 +220,9 @@ constexpr SChoiceName<BorderStyle> StyleNames[] = {{"solid", BorderStyle::Solid}
 constexpr CChoiceEntry<BorderStyle> StyleWord{"", StyleNames, BorderStyle::Solid, true};
 constexpr SKind Style{
     [](IDictionary& annotation, const SAttribute&) {
-        if (CloudyBorder::IsCloudy(annotation)) return Text(u"cloudy");
+        if (CloudyBorder::IsCloudy(annotation)) return AttributeText(u"cloudy");
         const BorderStyle style = CAnnotDesign(annotation).GetBorderStyle();
-        return style == BorderStyle::Solid ? Text() : FromUtf8(StyleWord.GetName(style));
+        return style == BorderStyle::Solid ? AttributeText() : FromUtf8(StyleWord.GetName(style));
     },
     [](std::u16string_view text, IDictionary& annotation, const SAttribute&) {
         if (text == u"cloudy")
@@ -233,7 +234,8 @@ constexpr SKind Style{
 constexpr SKind Dashes{[](IDictionary& annotation, const SAttribute&) {
                            const std::vector<float> dashes = CAnnotDesign(annotation).GetBorderDashArray();
                            const bool is_usual = dashes.empty() || dashes == std::vector<float>{3};
-                           return is_usual ? Text() : WriteNumbers(std::vector<double>(dashes.begin(), dashes.end()));
+                           return is_usual ? AttributeText()
+                                           : WriteNumbers(std::vector<double>(dashes.begin(), dashes.end()));
                        },
                        [](std::u16string_view text, IDictionary& annotation, const SAttribute&) {
                            const std::vector<double> dashes = ReadNumbers(text);
@@ -241,8 +243,8 @@ constexpr SKind Dashes{[](IDictionary& annotation, const SAttribute&) {
                        }};
 
 constexpr SKind Intensity{[](IDictionary& annotation, const SAttribute&) {
-                              if (!CloudyBorder::IsCloudy(annotation)) return Text();
-                              return Text(FromUtf8(FormatNumber(CloudyBorder::GetIntensity(annotation))));
+                              if (!CloudyBorder::IsCloudy(annotation)) return AttributeText();
+                              return AttributeText(FromUtf8(FormatNumber(CloudyBorder::GetIntensity(annotation))));
                           },
                           [](std::u16string_view text, IDictionary& annotation, const SAttribute&) {
                               if (CloudyBorder::IsCloudy(annotation))
@@ -251,8 +253,8 @@ constexpr SKind Intensity{[](IDictionary& annotation, const SAttribute&) {
 
 /// Old files say by it alone that there is a caption.
 constexpr SKind CaptionPlace{[](IDictionary& annotation, const SAttribute& row) {
-                                 if (!CFlagEntry("Cap").Get(&annotation)) return Text();
-                                 return Text(annotation.GetNameValue(row.key) == "Top" ? u"Top" : u"Inline");
+                                 if (!CFlagEntry("Cap").Get(&annotation)) return AttributeText();
+                                 return AttributeText(annotation.GetNameValue(row.key) == "Top" ? u"Top" : u"Inline");
                              },
                              [](std::u16string_view text, IDictionary& annotation, const SAttribute& row) {
                                  CFlagEntry("Cap").Set(annotation, true);
@@ -319,7 +321,7 @@ void WriteXfdfAttributes(IDictionary& annotation, std::uint32_t type, XML::Node&
 {
     for (const SAttribute& row : Attributes) {
         const bool is_written = row.types & type && !row.is_only_read;
-        if (const Text text = is_written ? row.kind.write(annotation, row) : Text())
+        if (const AttributeText text = is_written ? row.kind.write(annotation, row) : AttributeText())
             element.SetAttribute(row.name, *text);
     }
 }
