@@ -1,5 +1,6 @@
 #include "Commands.h"
 #include "Errors.h"
+#include "Output.h"
 
 #include "pdf/core/document/PDFAContext.h"
 
@@ -117,9 +118,10 @@ private:
 
 void ConvertToPDFA(const CArguments& arguments)
 {
-    const std::string path = arguments.Require("-o");
+    const std::string path = GetPDFTarget(arguments);
     const std::uint32_t level = ParseLevel(arguments.Get("--level", "2b"));
     const ISmartPtr<PDF::IDocumentEx> document = OpenDocument(arguments);
+    CheckSignatures(*document, arguments);
     CMessageCounter messages;
     try {
         document->ConvertToPDFA(level, 0, &messages);

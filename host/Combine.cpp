@@ -1,5 +1,6 @@
 #include "Commands.h"
 #include "Errors.h"
+#include "Output.h"
 
 #include "platform/Application.h"
 #include "platform/documents/Combiner.h"
@@ -21,7 +22,7 @@ static void Append(PDF::IDocumentEx& target, PDF::IDocumentEx& source)
 
 void CombineDocuments(const CArguments& arguments)
 {
-    const std::string path = arguments.Require("-o");
+    const std::string path = GetPDFTarget(arguments);
     const ISmartPtr<PDF::IDocumentEx> combined = EntryPoint()->GetFactory().CreatePDFDocument();
     for (const std::string& file : arguments.GetFiles())
         ForFile(file, [&] { Append(*combined, *OpenDocument(arguments, file)); });

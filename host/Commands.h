@@ -32,6 +32,8 @@ QV::ISmartPtr<QV::PDF::IDocumentEx> OpenDocument(const CArguments& arguments, co
 /// The same for the file that the arguments name.
 QV::ISmartPtr<QV::PDF::IDocumentEx> OpenDocument(const CArguments& arguments);
 void WriteDocument(QV::PDF::IDocumentEx& document, const std::string& path, bool is_update);
+/// Refuses signed documents: who writes them anew ends the signatures.
+void CheckSignatures(QV::PDF::IDocumentEx& document, const CArguments& arguments);
 /// Refuses what writing the whole document anew would lose, or needs to know.
 void CheckSaveWhole(QV::PDF::IDocumentEx& document, const CArguments& arguments);
 /// The indexes of the pages to work on: that of "--page", or all.

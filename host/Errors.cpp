@@ -18,4 +18,16 @@ const char* Describe(std::uint32_t code)
     }
 }
 
+static std::vector<CFileError> missing;
+
+void TellMissing(const std::string& file, const std::string& problem)
+{
+    missing.push_back({file, problem});
+}
+
+const std::vector<CFileError>& GetMissing()
+{
+    return missing;
+}
+
 } // namespace Host

@@ -4,6 +4,7 @@
 #include "base/Exception.h"
 
 #include <string>
+#include <vector>
 
 namespace Host {
 
@@ -15,6 +16,13 @@ struct CFileError {
     std::string file;
     std::string problem;
 };
+
+/// For what a command can't give while all else is there: it goes on, but the user hears of it at the end, and the
+/// program's code tells, too.
+void TellMissing(const std::string& file, const std::string& problem);
+/// In the order in which it was told.
+const std::vector<CFileError>& GetMissing();
+
 /// What `action` fails with is told of `file`.
 template<class Action>
 void ForFile(const std::string& file, Action action)

@@ -189,10 +189,10 @@ bool CFileLook::IsDxf() const
     return section != std::string::npos && start_.find("\n", section + 1) != std::string::npos;
 }
 
-std::string CFileLook::GetNameEnding() const
+std::string GetNameEnding(const std::string& file)
 {
-    const std::size_t dot = file_.find_last_of("./");
-    return dot == std::string::npos || file_[dot] == '/' ? "" : Ascii::ToLower(file_.substr(dot + 1));
+    const std::size_t dot = file.find_last_of("./");
+    return dot == std::string::npos || file[dot] == '/' ? "" : Ascii::ToLower(file.substr(dot + 1));
 }
 
 PDFDocumentPtr OpenAnyFormat(const CArguments& arguments, const std::string& file)

@@ -19,6 +19,9 @@ namespace Host {
 
 using PDFDocumentPtr = QV::ISmartPtr<QV::PDF::IDocumentEx>;
 
+/// In small letters, without the "."; empty for none.
+std::string GetNameEnding(const std::string& file);
+
 /// Enough of a file to tell its format.
 class CFileLook {
 public:
@@ -37,8 +40,7 @@ public:
     /// The local name of its outermost element; empty for what is no XML.
     std::u16string GetXmlRoot() const;
     bool IsDxf() const;
-    /// In small letters, without the "."; empty for none.
-    std::string GetNameEnding() const;
+    std::string GetNameEnding() const { return Host::GetNameEnding(file_); }
 
 private:
     std::string file_;

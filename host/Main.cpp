@@ -56,6 +56,14 @@ int ShowUsage()
     return 2;
 }
 
+/// True when there was something.
+bool ShowMissing()
+{
+    for (const Host::CFileError& missing : Host::GetMissing())
+        std::fprintf(stderr, "velantro: %s: %s\n", missing.file.c_str(), missing.problem.c_str());
+    return !Host::GetMissing().empty();
+}
+
 /// A short run spends much of its time on being given memory, page by page. Large pages come in a moment, and mostly
 /// one is enough.
 void TakeMemoryAtOnce()
@@ -89,7 +97,7 @@ int main(int count, char** values)
             const Host::CProgressLine progress;
             command.run(arguments);
             Host::FinishOutput();
-            return 0;
+            return ShowMissing() ? 1 : 0;
         } catch (const Host::CUsageError& error) {
             std::fprintf(stderr, "velantro %s: %s\nUsage: velantro %s %s\n", name, error.what(), name, command.usage);
             return 2;
@@ -100,6 +108,7 @@ int main(int count, char** values)
         } catch (const std::exception& error) {
             std::fprintf(stderr, "velantro: %s: %s\n", file.c_str(), error.what());
         }
+        ShowMissing();
         return 1;
     }
     if (*name && *name != '-') std::fprintf(stderr, "velantro: unknown command %s\n", name);

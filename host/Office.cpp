@@ -1,3 +1,4 @@
+#include "Console.h"
 #include "Errors.h"
 #include "Formats.h"
 #include "base/Unicode.h"
@@ -10,6 +11,13 @@ namespace Host {
 
 using namespace QV;
 
+static void TellDamagedSheets(OOXML::IExcelWorkbook& workbook, const std::string& file)
+{
+    for (std::uint32_t index = 0; index < workbook.GetWorksheetCount(); ++index)
+        if (const OOXML::IExcelWorksheet& sheet = workbook.GetWorksheet(index); sheet.IsLeftOut())
+            TellMissing(file, "the sheet \"" + ToLine(sheet.GetName()) + "\" is damaged and left out");
+}
+
 PDFDocumentPtr OpenOfficeDocument(const CArguments& arguments, const std::string& file)
 {
     IAppFactory& factory = EntryPoint()->GetFactory();
@@ -20,7 +28,8 @@ PDFDocumentPtr OpenOfficeDocument(const CArguments& arguments, const std::string
         if (!package->Decrypt(DecodeName(arguments.Get("--password")))) throw CException(Error::AuthFailed);
     }
     const ISmartPtr<OOXML::IPackageInfo> info = package->GetPackageInfo();
-    if (auto* workbook = dynamic_cast<OOXML::IExcelWorkbook*>(info.Get()))
+    auto* workbook = dynamic_cast<OOXML::IExcelWorkbook*>(info.Get());
+    if (workbook)
         for (std::uint32_t sheet = 0; sheet < workbook->GetWorksheetCount(); ++sheet) {
             // As they are printed.
             workbook->GetWorksheet(sheet).GetImportOptions().SetGridlines(false);
@@ -30,6 +39,7 @@ PDFDocumentPtr OpenOfficeDocument(const CArguments& arguments, const std::string
         std::fputs("Slides become blank pages: what is on them can't be drawn.\n", stderr);
     const ISmartPtr<ISimpleDocument> document = package->CreateDocument(nullptr);
     if (!document) throw CFileError{file, "this kind of office document can't be shown"};
+    if (workbook) TellDamagedSheets(*workbook, file);
     return ConvertToPDF(*document);
 }
 

@@ -1,5 +1,6 @@
 #include "Commands.h"
 #include "Errors.h"
+#include "Output.h"
 
 #include "pdf/content/images/Pictures.h"
 #include "pdf/core/document/DocProperties.h"
@@ -39,7 +40,7 @@ static void OptimizePictures(PDF::IOptimizer& optimizer, const CArguments& argum
 
 void OptimizeDocument(const CArguments& arguments)
 {
-    const std::string path = arguments.Require("-o");
+    const std::string path = GetPDFTarget(arguments);
     const ISmartPtr<PDF::IDocumentEx> document = OpenDocument(arguments);
     CheckSaveWhole(*document, arguments);
     if (!document->GetPages()->GetCount()) throw std::runtime_error("the document has no pages");
@@ -62,8 +63,8 @@ void OptimizeDocument(const CArguments& arguments)
     // Some files can't get any smaller.
     std::error_code error;
     if (std::filesystem::equivalent(source, path, error)) return;
-    std::filesystem::copy_file(source, path, std::filesystem::copy_options::overwrite_existing, error);
-    if (error) throw CFileError{path, error.message()};
+    const StreamPtr old = EntryPoint()->GetFactory().OpenFileForReading(DecodePath(arguments.GetFile()));
+    ReplaceFile(path, [&](const StreamPtr& file) { old->CopyTo(*file, old->GetSize()); });
 }
 
 } // namespace Host

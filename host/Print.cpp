@@ -1,5 +1,6 @@
 #include "Commands.h"
 #include "Errors.h"
+#include "Output.h"
 #include "XPS.h"
 
 #include "composed/sheets/Providers.h"
@@ -101,11 +102,10 @@ ISmartPtr<IBaseDocument> OpenPrintable(const CArguments& arguments)
 
 void PrintDocument(const CArguments& arguments)
 {
-    const std::string path = arguments.Require("-o");
+    const std::string path = GetPDFTarget(arguments);
     ISmartPtr<IBaseDocument> document = OpenPrintable(arguments);
     if (arguments.Has("--sheets")) document = LayOut(document, arguments.Get("--sheets"));
-    IAppFactory& factory = EntryPoint()->GetFactory();
-    const StreamPtr output = factory.CreateMemoryStream();
+    const StreamPtr output = EntryPoint()->GetFactory().CreateMemoryStream();
     const ISmartPtr<IPrintProvider> printing =
         document->CreatePrintProvider({DecodeName(arguments.GetFile()), {}, {}, output});
     ChooseSheets(*printing, arguments);
@@ -120,11 +120,8 @@ void PrintDocument(const CArguments& arguments)
         is_complete = false;
     }
     output->Rewind();
-    ForFile(path, [&] {
-        const StreamPtr file = factory.CreateFileForWriting(DecodePath(path));
-        output->CopyTo(*file, output->GetSize());
-    });
-    if (!is_complete) throw CFileError{arguments.GetFile(), "some of the sheets are cut off or have faults"};
+    ReplaceFile(path, [&](const StreamPtr& file) { output->CopyTo(*file, output->GetSize()); });
+    if (!is_complete) TellMissing(arguments.GetFile(), "some of the sheets are cut off or have faults");
 }
 
 } // namespace Host

@@ -1,5 +1,6 @@
 #include "Commands.h"
 #include "Errors.h"
+#include "Output.h"
 #include "XPS.h"
 
 #include "base/Ascii.h"
@@ -64,11 +65,9 @@ bool IsPlain(const Graphics::IBitmapData& picture, Graphics::ImageContainer cont
 void SavePicture(Graphics::IBitmapData& picture, const std::string& path, Graphics::ImageContainer container)
 {
     constexpr std::uint32_t quality = 90;
-    IAppFactory& factory = EntryPoint()->GetFactory();
     if (IsPlain(picture, container))
-        return ForFile(
-            path, [&] { picture.SaveToStream(factory.CreateFileForWriting(DecodePath(path)), container, quality); });
-    const StreamPtr encoded = factory.CreateMemoryStream();
+        return ReplaceFile(path, [&](const StreamPtr& file) { picture.SaveToStream(file, container, quality); });
+    const StreamPtr encoded = EntryPoint()->GetFactory().CreateMemoryStream();
     try {
         picture.SaveToStream(encoded, container, quality);
     } catch (const CException& error) {
@@ -76,10 +75,7 @@ void SavePicture(Graphics::IBitmapData& picture, const std::string& path, Graphi
         throw CFileError{path, "such files can't hold so large a picture: use a smaller --dpi, or .png"};
     }
     encoded->Rewind();
-    ForFile(path, [&] {
-        const StreamPtr file = factory.CreateFileForWriting(DecodePath(path));
-        encoded->CopyTo(*file, encoded->GetSize());
-    });
+    ReplaceFile(path, [&](const StreamPtr& file) { encoded->CopyTo(*file, encoded->GetSize()); });
 }
 
 /// Whatever has them: a picture of each page at a resolution, with the blue first if that is asked for.

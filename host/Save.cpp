@@ -1,6 +1,7 @@
 #include "Commands.h"
 #include "Errors.h"
 #include "Formats.h"
+#include "Output.h"
 #include "XPS.h"
 
 #include "content/Objects.h"
@@ -98,12 +99,17 @@ static bool IsValid(const ISmartPtr<PDF::ISignature>& signature)
     return signature->GetStatus() >= PDF::SignatureStatus::ValidExtended;
 }
 
+void CheckSignatures(PDF::IDocumentEx& document, const CArguments& arguments)
+{
+    const auto signatures = document.GetProperties().GetSignatures();
+    if (std::any_of(signatures.begin(), signatures.end(), IsValid))
+        throw CFileError{arguments.GetFile(), "the document is signed, which only \"save --update\" keeps"};
+}
+
 void CheckSaveWhole(PDF::IDocumentEx& document, const CArguments& arguments)
 {
+    CheckSignatures(document, arguments);
     PDF::IDocProperties& properties = document.GetProperties();
-    const auto signatures = properties.GetSignatures();
-    if (std::any_of(signatures.begin(), signatures.end(), IsValid))
-        throw CFileError{arguments.GetFile(), "the document is signed, and only --update keeps that"};
     if (arguments.Has("--encrypt") || properties.GetSecurity().GetLoadedSecurityKind() != PDF::SecurityKind::Password)
         return;
     auto& passwords = dynamic_cast<PDF::IPasswordSecurity&>(properties.GetSecurity().GetStandardSecurity());
@@ -130,7 +136,7 @@ static void SavePackage(const CArguments& arguments, const std::string& path)
 {
     for (const char* option : {"--update", "--linearize", "--objects", "--encrypt"})
         if (arguments.Has(option)) throw CUsageError(std::string(option) + " is for PDF files alone");
-    const XPS::Format format = CFileLook(path).GetNameEnding() == "oxps" ? XPS::Format::OpenXPS : XPS::Format::XPS;
+    const XPS::Format format = GetNameEnding(path) == "oxps" ? XPS::Format::OpenXPS : XPS::Format::XPS;
     ISmartPtr<XPS::IPackageEx> package = OpenXPS(arguments.GetFile());
     if (package)
         package->ConvertFormat(format);
@@ -147,8 +153,9 @@ static void SavePackage(const CArguments& arguments, const std::string& path)
 void SaveDocument(const CArguments& arguments)
 {
     const std::string path = arguments.Require("-o");
-    const std::string ending = CFileLook(path).GetNameEnding();
+    const std::string ending = GetNameEnding(path);
     if (ending == "xps" || ending == "oxps") return SavePackage(arguments, path);
+    GetPDFTarget(arguments);
     const ISmartPtr<PDF::IDocumentEx> document = OpenDocument(arguments);
     if (!arguments.Has("--update")) CheckSaveWhole(*document, arguments);
     const auto signature = arguments.Has("--sign") ? Sign(*document, arguments) : nullptr;

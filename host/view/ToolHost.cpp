@@ -1,7 +1,7 @@
 #include "ToolHost.h"
 
 #include "../Arguments.h"
-#include "../Errors.h"
+#include "../Output.h"
 #include "FreePath.h"
 #include "base/Unicode.h"
 #include "content/Objects.h"
@@ -233,10 +233,8 @@ std::string CToolHost::AnswerSnapshot(IToolSnapshot& snapshot) const
     if (!picture) return "The picture would be too large";
     const std::string path = FindFreePath(file_, ".png");
     constexpr std::uint32_t quality = 90;
-    ForFile(path, [&] {
-        picture->SaveToStream(EntryPoint()->GetFactory().CreateFileForWriting(DecodePath(path)),
-                              Graphics::ImageContainer::PNG, quality);
-    });
+    ReplaceFile(path,
+                [&](const StreamPtr& file) { picture->SaveToStream(file, Graphics::ImageContainer::PNG, quality); });
     return "Saved as " + path;
 }
 

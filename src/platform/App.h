@@ -130,6 +130,7 @@ public:
     ISmartPtr<ICryptoCert> CreateCryptoCert() override;
     ISmartPtr<ICryptoKey> CreateCryptoKey() override;
     std::vector<ISmartPtr<ICryptoCert>> ListUserCertificates() override;
+    void ReplaceFile(std::u16string_view path, const std::function<void(const StreamPtr& file)>& write) override;
 };
 
 class CApp final : public IApplication {

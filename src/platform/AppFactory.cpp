@@ -19,6 +19,11 @@ StreamPtr CAppFactory::CreateFileForWriting(std::u16string_view path)
     return OS::CFileSystem::Instance().OpenFile(path, OS::OpenMode::Create, OS::WriteAccess);
 }
 
+void CAppFactory::ReplaceFile(std::u16string_view path, const std::function<void(const StreamPtr& file)>& write)
+{
+    OS::SaveToFile(path, write);
+}
+
 ISmartPtr<IComStream> CAppFactory::CreateComStream(const StreamPtr& stream)
 {
     return QV::CreateComStream(stream);

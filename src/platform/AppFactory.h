@@ -10,6 +10,7 @@
 #include "platform/streams/Stream.h"
 #include "platform/text/TextBox.h"
 
+#include <functional>
 #include <string_view>
 #include <vector>
 
@@ -80,6 +81,7 @@ public:
     virtual StreamPtr CreateMemoryStream() = 0;
     virtual StreamPtr OpenFileForReading(std::u16string_view path) = 0;
     /// Creates the file, or empties it. It can't be read, which signing asks for: save signed documents by their path.
+    /// What was there is lost at once, even if nothing can be written: `ReplaceFile` keeps it.
     virtual StreamPtr CreateFileForWriting(std::u16string_view path) = 0;
     /// A stream whose position may lie behind its end, over one of the host's; see `platform/streams/ComStream.h`.
     virtual ISmartPtr<IComStream> CreateComStream(const StreamPtr& stream) = 0;
@@ -146,6 +148,10 @@ public:
     virtual ISmartPtr<ICryptoKey> CreateCryptoKey() = 0;
     /// Those of the user's own store, to let him pick one.
     virtual std::vector<ISmartPtr<ICryptoCert>> ListUserCertificates() = 0;
+
+    /// The file gets what `write` puts into the stream, as a whole or not at all: whatever fails, the old file stays as
+    /// it was, and the error is thrown on.
+    virtual void ReplaceFile(std::u16string_view path, const std::function<void(const StreamPtr& file)>& write) = 0;
 
 protected:
     ~IAppFactory() = default;

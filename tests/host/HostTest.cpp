@@ -1,5 +1,6 @@
 // The host program, as users type it. Other PDF tools judge what it writes.
 #include "TestTools.h"
+#include "ooxml/OfficeFile.h"
 #include "xps/TestPackages.h"
 
 using namespace Tools;
@@ -105,8 +106,10 @@ TEST(Host, TellsWhoVouchesForASignature)
     EXPECT_NE(folder.output.find("you trust the certificate"), std::string::npos) << folder.output;
 
     // Writing everything anew would end the signature.
-    EXPECT_FALSE(folder.Run(program + "save signed.pdf -o out.pdf"));
-    EXPECT_NE(folder.output.find("--update"), std::string::npos) << folder.output;
+    for (const std::string command : {"save", "optimize", "pdfa"}) {
+        EXPECT_FALSE(folder.Run(program + command + " signed.pdf -o out.pdf"));
+        EXPECT_NE(folder.output.find("--update"), std::string::npos) << folder.output;
+    }
 
     std::string unsigned_file = folder.Read("signed.pdf");
     unsigned_file.replace(unsigned_file.find("/Contents<"), 9, "/Nothing_");
@@ -200,6 +203,80 @@ trailer <</Root 1 0 R /Info 4 0 R>>)");
     EXPECT_EQ(folder.Read("old.jpg"), "old");
     EXPECT_TRUE(folder.Run(program + "info long.pdf"));
     EXPECT_NE(folder.output.find("A Signatures: 7\n"), std::string::npos) << folder.output;
+}
+
+// With any command, whatever the disk has left. The disk is one of our own, so machines must let tests mount one.
+TEST(Host, FullDisksCostNoFile)
+{
+    const CTempFolder folder;
+    const std::string own_disk = "mkdir disk && unshare -rm sh -c 'mount -t tmpfs -o size=100k none disk && ";
+    if (!folder.Run(own_disk + "true'")) GTEST_SKIP() << folder.output;
+    folder.Write("commands", "save welcome.pdf -o old.pdf\nsave welcome.pdf -o old.xps\n"
+                             "combine welcome.pdf -o old.pdf\nprint welcome.pdf -o old.pdf\n"
+                             "pdfa welcome.pdf -o old.pdf\noptimize small.pdf -o old.pdf\n"
+                             "render welcome.pdf --page 1 -o old.png\nrender welcome.pdf --page 1 -o old.bmp\n");
+    ASSERT_TRUE(folder.Run("cp " + welcome + "welcome.pdf && " + program + "optimize welcome.pdf -o small.pdf"));
+    folder.Write("script", "mount -t tmpfs -o size=100k none disk\n"
+                           "for ending in pdf xps png bmp; do echo old >disk/old.$ending; done\n"
+                           "cat /dev/zero >disk/filler 2>/dev/null\n"
+                           "while read command file options; do\n"
+                           "  target=${options##* }\n" +
+                               program +
+                               "$command $file ${options% *} disk/$target && echo $command: no error\n"
+                               "  [ \"$(cat disk/$target)\" = old ] || echo $command: $target is lost\n"
+                               "  ls -A disk | grep velantro\n"
+                               "done <commands\n");
+    EXPECT_TRUE(folder.Run("rmdir disk; mkdir disk; unshare -rm sh script | sort | uniq -c | tr -s ' '"));
+    std::string messages;
+    for (const char* ending : {"bmp", "pdf", "png", "xps"})
+        messages += std::string(" ") + (ending == std::string("pdf") ? "5" : "1") + " velantro: disk/old." + ending +
+                    ": no space left\n";
+    EXPECT_EQ(folder.output, messages);
+}
+
+TEST(Host, WritesNoPDFFileUnderOtherNames)
+{
+    const CTempFolder folder;
+    folder.Write("page", "<html><p>only copy");
+    folder.Write("photo.jpg", "only copy");
+    ASSERT_TRUE(folder.Run("cp " + welcome + "welcome.pdf"));
+    for (const std::string command : {"save", "combine", "print", "pdfa", "optimize"}) {
+        for (const std::string target : {"photo.jpg", "page.docx", "page"}) {
+            EXPECT_TRUE(folder.Run(program + command + " page -o " + target + "; echo $?"));
+            EXPECT_NE(folder.output.find("\n2\n"), std::string::npos) << command << folder.output;
+        }
+        EXPECT_TRUE(folder.Run(program + command + " welcome.pdf -o copy.2024")) << folder.output;
+    }
+    EXPECT_EQ(folder.Read("page") + folder.Read("photo.jpg"), "<html><p>only copyonly copy");
+    EXPECT_FALSE(std::filesystem::exists(folder / "page.docx"));
+}
+
+TEST(Host, NamesTheSheetsThatAreMissing)
+{
+    const CTempFolder folder;
+    const auto make_sheet = [](const std::string& text) {
+        return "<worksheet xmlns=\"http://schemas.openxmlformats.org/spreadsheetml/2006/main\"><sheetData><row r=\"1\">"
+               "<c r=\"A1\" t=\"inlineStr\"><is><t>" +
+               text + "</t></is></c></row></sheetData></worksheet>";
+    };
+    const auto write = [&](const std::string& name, const std::string& first, const std::string& second) {
+        COfficeFile file("xl/workbook.xml", "spreadsheetml.sheet",
+                         "<workbook xmlns=\"http://schemas.openxmlformats.org/spreadsheetml/2006/main\" "
+                         "xmlns:r=\"http://schemas.openxmlformats.org/officeDocument/2006/relationships\"><sheets>"
+                         "<sheet name=\"Costs\" r:id=\"a\"/><sheet name=\"Sums\" r:id=\"b\"/></sheets></workbook>");
+        file.AddRelated("a", "worksheet", "a.xml", first);
+        file.AddRelated("b", "worksheet", "b.xml", second);
+        folder.Write(name, ReadAll(*file.Save()));
+    };
+    write("half.xlsx", "<worksheet><cut", make_sheet("word"));
+    EXPECT_TRUE(folder.Run(program + "text half.xlsx; echo $?"));
+    EXPECT_EQ(folder.output.substr(0, 4), "word");
+    EXPECT_NE(folder.output.find("velantro: half.xlsx: the sheet \"Costs\" is damaged and left out\n1\n"),
+              std::string::npos)
+        << folder.output;
+    write("lost.xlsx", "<worksheet><cut", "<worksheet/>");
+    EXPECT_FALSE(folder.Run(program + "save lost.xlsx -o lost.pdf"));
+    EXPECT_NE(folder.output.find("too much of it is damaged"), std::string::npos) << folder.output;
 }
 
 TEST(Host, TakesAllFilesThatThereAre)

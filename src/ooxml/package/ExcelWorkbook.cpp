@@ -36,7 +36,7 @@ IExcelWorksheet* CExcelWorkbook::FindWorksheet(std::u16string_view name)
     return found == worksheets_.end() ? nullptr : &*found;
 }
 
-IExcelWorksheet& CExcelWorkbook::GetWorksheet(std::uint32_t index)
+CExcelWorksheet& CExcelWorkbook::GetWorksheet(std::uint32_t index)
 {
     if (index >= worksheets_.size()) ThrowError(Error::OutOfRange);
     return worksheets_[index];

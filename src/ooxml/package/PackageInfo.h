@@ -60,6 +60,8 @@ public:
     virtual const std::u16string& GetName() const = 0;
     /// Leads from the workbook to the sheet's part.
     virtual const std::u16string& GetRelationshipId() const = 0;
+    /// Whether the last layout had to leave it out, since its part is damaged or missing.
+    virtual bool IsLeftOut() const = 0;
 
 protected:
     ~IExcelWorksheet() = default;

@@ -109,6 +109,8 @@ public:
     IExcelImport& GetImportOptions() override { return *this; }
     const std::u16string& GetName() const override { return name_; }
     const std::u16string& GetRelationshipId() const override { return relationship_id_; }
+    bool IsLeftOut() const override { return is_left_out_; }
+    void SetLeftOut(bool is_left_out) { is_left_out_ = is_left_out; }
 
 private:
     bool GetInclude() const override { return include_; }
@@ -129,6 +131,7 @@ private:
     bool gridlines_ = true;
     bool headings_ = true;
     bool page_order_ = true;
+    bool is_left_out_ = false;
 };
 
 class CExcelWorkbook final : public CPackageInfo<IExcelWorkbook> {
@@ -138,7 +141,7 @@ public:
     std::uint32_t GetActiveTab() const override { return active_tab_; }
     std::uint32_t GetWorksheetCount() const override { return std::uint32_t(worksheets_.size()); }
     IExcelWorksheet* FindWorksheet(std::u16string_view name) override;
-    IExcelWorksheet& GetWorksheet(std::uint32_t index) override;
+    CExcelWorksheet& GetWorksheet(std::uint32_t index) override;
 
     ISmartPtr<CBaseDocument> CreateDocument(ICombineProgress* progress) override;
 

@@ -131,12 +131,19 @@ public:
     {
         const ISmartPtr<OPC::RelsPart> relationships =
             package_.GetPackage().GetRelsPart(package_.GetMainPartName(), false);
+        bool is_complete = true;
         for (std::uint32_t index = 0; relationships && index < package_.GetWorksheetCount(); ++index) {
-            IExcelWorksheet& sheet = package_.GetWorksheet(index);
+            CExcelWorksheet& sheet = package_.GetWorksheet(index);
+            sheet.SetLeftOut(false);
             if (!sheet.GetImportOptions().GetInclude()) continue;
             const std::string name = relationships->GetPartById(sheet.GetRelationshipId());
-            if (!name.empty() && !LayoutSheet(sheet, name)) return;
+            const std::shared_ptr<SSheetSource> source = name.empty() ? nullptr : ReadSheet(name);
+            sheet.SetLeftOut(!source);
+            is_complete = is_complete && source;
+            if (source && !LayoutSheet(sheet, source)) return;
         }
+        // Blank pages would say that there was nothing.
+        if (!is_complete && !has_content_) ThrowError(Error::InvalidFormat);
     }
 
 private:
@@ -199,8 +206,8 @@ private:
                 5 + (metrics->GetAscent() + metrics->GetDescent()) * font.size};
     }
 
-    /// False when the work is to end.
-    bool LayoutSheet(IExcelWorksheet& sheet, const std::string& part_name)
+    /// Null for a damaged one.
+    std::shared_ptr<SSheetSource> ReadSheet(const std::string& part_name)
     {
         std::shared_ptr<SSheetSource> source;
         IgnoreDamage(part_name, [&] {
@@ -214,8 +221,20 @@ private:
                 book_, CWorksheetPart(package_.GetPackage(), *part, book_->styles, book_->strings, digit_width_),
                 letters);
         });
-        if (!source) return true;
+        return source;
+    }
+
+    static bool HasContent(const CWorksheetPart& cells)
+    {
+        return !cells.GetDrawings().empty() ||
+               std::ranges::any_of(cells.GetRows(), [](const SRow& row) { return !row.cells.empty(); });
+    }
+
+    /// False when the work is to end.
+    bool LayoutSheet(IExcelWorksheet& sheet, const std::shared_ptr<SSheetSource>& source)
+    {
         CWorksheetPart& cells = source->cells;
+        has_content_ = has_content_ || HasContent(cells);
         // Each may stand on a page of its own.
         most_pages_ += cells.GetDrawings().size();
         book_->workbook.letters = source->long_texts.letters = source->letters;
@@ -334,7 +353,9 @@ private:
     int digit_width_ = 7;
     const std::shared_ptr<SWorkbookSource> book_;
     std::uint64_t strings_size_ = 0;
+    /// Of the sheet that was read last.
     std::uint64_t most_pages_ = 0;
+    bool has_content_ = false;
     /// Of the sheet, for long texts that pages lay out again.
     CStepBudget letters_left_{0};
 };

@@ -1,0 +1,48 @@
+#include "Output.h"
+
+#include "Errors.h"
+#include "Formats.h"
+#include "base/Unicode.h"
+#include "platform/Application.h"
+
+#include <algorithm>
+#include <filesystem>
+
+namespace Host {
+
+using namespace QV;
+
+void ReplaceFile(const std::string& path, const std::function<void(const StreamPtr& file)>& write)
+{
+    ForFile(path, [&] { EntryPoint()->GetFactory().ReplaceFile(DecodePath(path), write); });
+}
+
+/// Of files that people have. Others, such as "tmp" and "2024", promise nothing.
+static constexpr std::string_view other_formats[] = {
+    "ai",   "avif", "azw",  "azw3",  "bmp", "cer",  "crt",  "csv",  "der",  "djvu", "doc",  "docm",
+    "docx", "dotx", "dwg",  "dxf",   "emf", "eml",  "eps",  "epub", "fb2",  "gif",  "heic", "htm",
+    "html", "ico",  "jp2",  "jpeg",  "jpg", "json", "jxr",  "key",  "md",   "mml",  "mobi", "odg",
+    "odp",  "ods",  "odt",  "oxps",  "p12", "pem",  "pfx",  "png",  "pot",  "potx", "pps",  "ppsx",
+    "ppt",  "pptm", "pptx", "prc",   "ps",  "psd",  "rtf",  "svg",  "svgz", "tif",  "tiff", "txt",
+    "webp", "wmf",  "xht",  "xhtml", "xls", "xlsm", "xlsx", "xltx", "xml",  "xps",  "zip"};
+
+/// PDF files may be called anything.
+static bool IsPDF(const std::string& file)
+{
+    return CFileLook(file).GetStart().find("%PDF-") != std::string::npos;
+}
+
+std::string GetPDFTarget(const CArguments& arguments)
+{
+    const std::string path = arguments.Require("-o");
+    const std::string ending = GetNameEnding(path);
+    if (std::ranges::find(other_formats, ending) != std::end(other_formats))
+        throw CUsageError("this command writes PDF files: " + path + " would be none of its kind");
+    std::error_code error;
+    for (const std::string& file : arguments.GetFiles())
+        if (ending != "pdf" && std::filesystem::equivalent(file, path, error) && !IsPDF(file))
+            throw CUsageError("a PDF file would take the place of " + file + ", which is none");
+    return path;
+}
+
+} // namespace Host
