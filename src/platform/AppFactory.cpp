@@ -21,7 +21,7 @@ StreamPtr CAppFactory::CreateFileForWriting(std::u16string_view path)
 
 void CAppFactory::ReplaceFile(std::u16string_view path, const std::function<void(const StreamPtr& file)>& write)
 {
-    OS::SaveToFile(path, write);
+    OS::SaveToFile(path, write, OS::Flush::OldFiles);
 }
 
 ISmartPtr<IComStream> CAppFactory::CreateComStream(const StreamPtr& stream)

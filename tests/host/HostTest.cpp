@@ -226,7 +226,8 @@ TEST(Host, FullDisksCostNoFile)
                                "  [ \"$(cat disk/$target)\" = old ] || echo $command: $target is lost\n"
                                "  ls -A disk | grep velantro\n"
                                "done <commands\n");
-    EXPECT_TRUE(folder.Run("rmdir disk; mkdir disk; unshare -rm sh script | sort | uniq -c | tr -s ' '"));
+    EXPECT_TRUE(folder.Run(
+        "rmdir disk; mkdir disk; unshare -rm sh script 2>&1 | grep -v ^mended | sort | uniq -c | tr -s ' '"));
     std::string messages;
     for (const char* ending : {"bmp", "pdf", "png", "xps"})
         messages += std::string(" ") + (ending == std::string("pdf") ? "5" : "1") + " velantro: disk/old." + ending +

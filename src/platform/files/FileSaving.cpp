@@ -64,10 +64,10 @@ public:
     CPendingFile& operator=(const CPendingFile&) = delete;
 
     const std::shared_ptr<CHandle>& GetHandle() const { return handle_; }
-    void Commit()
+    void Commit(bool flushes)
     {
         flock(handle_->Get(), LOCK_SH | LOCK_NB);
-        if (fsync(handle_->Get()) != 0) ThrowError(GetErrorCodeOf(errno));
+        if (flushes && fsync(handle_->Get()) != 0) ThrowError(GetErrorCodeOf(errno));
         if (rename(path_.c_str(), target_.c_str()) != 0) ThrowError(GetErrorCodeOf(errno));
         path_.clear();
     }
@@ -80,7 +80,7 @@ private:
 
 } // namespace
 
-StreamPtr SaveToFile(std::u16string_view name, const std::function<void(const StreamPtr&)>& write)
+StreamPtr SaveToFile(std::u16string_view name, const std::function<void(const StreamPtr&)>& write, Flush flush)
 {
     const std::string target = FollowLinks(ToSystemPath(name));
     const std::optional<struct stat> old = GetStatus(target);
@@ -96,7 +96,7 @@ StreamPtr SaveToFile(std::u16string_view name, const std::function<void(const St
     CPendingFile pending(target, old);
     const StreamPtr stream = MakeRef<CFile>(pending.GetHandle());
     write(stream);
-    pending.Commit();
+    pending.Commit(old || flush == Flush::Always);
     return stream;
 }
 

@@ -32,8 +32,8 @@ public:
 };
 
 /// The process-wide file service. Names are UTF-16, with "/" or "\" between folders. A file that is open for writing
-/// can't be opened by others who ask here, one open for reading can't be written. What a pipe delivers is read to its end
-/// and then stands there as any file does.
+/// can't be opened by others who ask here, one open for reading can't be written. What a pipe delivers is read to its
+/// end and then stands there as any file does.
 class CFileSystem {
 public:
     static CFileSystem& Instance();
@@ -55,13 +55,20 @@ private:
     bool temp_files_enabled_ = true;
 };
 
+enum class Flush {
+    Always,
+    /// New files reach the disk when the system finds the time. That is faster where many of them are made.
+    OldFiles
+};
+
 /// Replaces a file as a whole or not at all: `write` fills (and checks) a temporary file beside the target, which is
 /// then flushed to the disk and renamed. Follows a symbolic link and keeps owner and mode of the file that it replaces.
 /// Whatever fails, the old file stays as it was and the error is thrown on.
 ///
 /// Answers the stream that was written: who saves a document goes on reading from it, and nobody can open the file for
 /// writing meanwhile.
-StreamPtr SaveToFile(std::u16string_view name, const std::function<void(const StreamPtr&)>& write);
+StreamPtr SaveToFile(std::u16string_view name, const std::function<void(const StreamPtr&)>& write,
+                     Flush flush = Flush::Always);
 
 /// Where application data lie: the user's folder, then the machine's. Each ends in "/".
 std::vector<std::string> GetAppDataFolders();
