@@ -82,7 +82,10 @@ std::string CToolHost::Answer(IToolState& tool)
     const std::uint32_t kind = tool.GetToolKind();
     // Who drags to the edge of the view wants to go on behind it, unless he draws there.
     const bool draws = kind == ToolKind::Ink || kind == ToolKind::Eraser;
-    if (tool.GetActivity() == ToolActivity::Selected) tool.SetAutoScroll(!draws);
+    if (tool.GetActivity() == ToolActivity::Selected) {
+        tool.SetAutoScroll(!draws);
+        DropEmptyComment();
+    }
     switch (kind) {
     case ToolKind::PageContent: AnswerContent(dynamic_cast<IToolPageContent&>(tool)); return {};
     case ToolKind::Annot: AnswerAnnot(dynamic_cast<IToolAnnot&>(tool)); return {};
@@ -113,11 +116,25 @@ void CToolHost::AnswerShape(IToolShape& shape) const
     if (shape.GetActivity() == IToolShape::TooSmall) GetPage(shape)->GetAnnots()->RemoveItem(*shape.GetAnnot());
 }
 
-void CToolHost::AnswerFreeText(IToolFreeText& text) const
+void CToolHost::AnswerFreeText(IToolFreeText& text)
 {
-    if (text.GetActivity() == IToolFreeText::Begun) OpenComment(text);
-    if (text.GetActivity() == IToolFreeText::Wanted)
-        text.SetAnnotation(MakeAnnot(text, AnnotationType::FreeText).Get());
+    if (text.GetActivity() == IToolFreeText::Begun) {
+        DropEmptyComment();
+        OpenComment(text);
+    }
+    if (text.GetActivity() != IToolFreeText::Wanted) return;
+    comment_page_ = GetPage(text);
+    comment_ = MakeAnnot(text, AnnotationType::FreeText);
+    text.SetAnnotation(comment_.Get());
+}
+
+void CToolHost::DropEmptyComment()
+{
+    const ISmartPtr<IAnnot> comment = std::exchange(comment_, nullptr);
+    if (!comment || !comment->GetContents().value_or(std::u16string()).empty()) return;
+    const ISmartPtr<PDF::IAnnotsEx> annotations = comment_page_->GetAnnots();
+    // Undo may have taken it away.
+    if (annotations->IndexOf(*comment) >= 0) annotations->RemoveItem(*comment);
 }
 
 void CToolHost::AnswerTextBox(IToolTextBox& box) const
@@ -204,13 +221,15 @@ void CToolHost::PlaceText(IToolTextBox& tool) const
     const qv_rect rect = tool.GetRect();
     const ISmartPtr<PDF::IPageEx> page = GetPage(tool);
     if (box && box->GetRichText()->GetLength()) {
-        const auto form = document_->GetCollections().CreateFormFromTextBox(box, rect.width, rect.height, 0);
+        // As high as the text, which may have become longer than its box.
+        const auto form = document_->GetCollections().CreateFormFromTextBox(box, rect.width, 0, 0);
+        const double height = form->GetBBox().height;
         // Forms stand upright on their lower left corner, and the tool counts from the top.
-        const qv_matrix to_shown(1, 0, 0, -1, rect.x, rect.y + rect.height);
+        const qv_matrix to_shown(1, 0, 0, -1, rect.x, rect.y + height);
         const qv_matrix to_page = to_shown * page->GetDisplayMatrix(1, 0, 0, 0, 72).GetInverse();
         const qv_point middle = page->GetBoxRect().GetCenter();
         page->PlaceXObject(*form,
-                           qv_matrix::Translation(rect.width / 2, rect.height / 2) * to_page *
+                           qv_matrix::Translation(rect.width / 2, height / 2) * to_page *
                                qv_matrix::Translation(-middle.x, -middle.y),
                            false);
     }

@@ -42,18 +42,23 @@ private:
     void AnswerInk(QV::Viewer::IToolInk& ink) const;
     void AnswerEraser(QV::Viewer::IToolEraser& eraser) const;
     void AnswerShape(QV::Viewer::IToolShape& shape) const;
-    void AnswerFreeText(QV::Viewer::IToolFreeText& text) const;
+    void AnswerFreeText(QV::Viewer::IToolFreeText& text);
     void AnswerTextBox(QV::Viewer::IToolTextBox& box) const;
     void AnswerCropper(QV::Viewer::IToolCropper& cropper) const;
     std::string AnswerSnapshot(QV::Viewer::IToolSnapshot& snapshot) const;
 
     void ChooseInk(QV::Viewer::IToolInk& ink) const;
     void OpenComment(QV::Viewer::IToolFreeText& tool) const;
+    /// A new one into which nothing was written was made by a click too many.
+    void DropEmptyComment();
     void PlaceText(QV::Viewer::IToolTextBox& tool) const;
 
     QV::ISmartPtr<QV::PDF::IDocumentEx> document_;
     std::string file_;
     std::uint32_t shape_ = 0;
+    /// The one made last, with its page.
+    QV::ISmartPtr<QV::PDF::IAnnot> comment_;
+    QV::ISmartPtr<QV::PDF::IPageEx> comment_page_;
 };
 
 } // namespace Host

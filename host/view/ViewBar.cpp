@@ -20,6 +20,14 @@ CViewBar::CViewBar() : bar_(gtk_box_new(GTK_ORIENTATION_HORIZONTAL, 4))
     page_count_ = add(gtk_label_new(nullptr));
     find_ = add(gtk_search_entry_new());
     tools_ = add(gtk_menu_button_new());
+    // A label alone would take the place of the arrow, without which nobody looks for a menu here.
+    gtk_container_remove(GTK_CONTAINER(tools_), gtk_bin_get_child(GTK_BIN(tools_)));
+    GtkWidget* menu_sign = gtk_box_new(GTK_ORIENTATION_HORIZONTAL, 8);
+    tool_ = gtk_label_new(nullptr);
+    gtk_box_pack_start(GTK_BOX(menu_sign), tool_, false, false, 0);
+    gtk_box_pack_start(GTK_BOX(menu_sign), gtk_image_new_from_icon_name("pan-down-symbolic", GTK_ICON_SIZE_BUTTON),
+                       false, false, 0);
+    gtk_container_add(GTK_CONTAINER(tools_), menu_sign);
     message_ = add(gtk_label_new(nullptr));
     gtk_label_set_ellipsize(GTK_LABEL(message_), PANGO_ELLIPSIZE_MIDDLE);
     gtk_box_set_child_packing(GTK_BOX(bar_), message_, true, true, 0, GTK_PACK_START);

@@ -22,7 +22,7 @@ public:
     GtkWidget* GetWidget() const { return bar_; }
     void Connect(SActions actions);
     void SetMenu(GtkWidget* menu) { gtk_menu_button_set_popup(GTK_MENU_BUTTON(tools_), menu); }
-    void SetTool(const char* name) { gtk_button_set_label(GTK_BUTTON(tools_), name); }
+    void SetTool(const char* name) { gtk_label_set_text(GTK_LABEL(tool_), name); }
     void SetPageCount(unsigned count);
     void SetPlace(int page, bool can_go_back, bool can_go_forward);
     void EnterSearch() { gtk_widget_grab_focus(find_); }
@@ -55,6 +55,8 @@ private:
     GtkWidget* page_count_;
     GtkWidget* find_;
     GtkWidget* tools_;
+    /// The name on it.
+    GtkWidget* tool_;
     /// Where the link under the pointer leads, and what a search has found.
     GtkWidget* message_;
 };

@@ -180,7 +180,8 @@ public:
         /** A press beside it, without a box. */ Begun = 2,
         /** The same with a box, which is finished. Also before the tool goes, and before the document is saved. */
         Completed = 3,
-        /** A new box is drawn: the host hands one over. */ Wanted = 48,
+        /** A new box is drawn, or a click wants one of usual size: the host hands one over. */
+        Wanted = 48,
         /** It was moved or resized. */ Edited = 49
     };
 
@@ -331,7 +332,8 @@ public:
         /** A new one has its place. */ Completed = 3,
         /** It was moved or resized. */ Edited = 40,
         /** Its text is about to be written, see `GetText`. */ TextChanged = 41,
-        /** A box is drawn: the host makes the annotation and hands it over. */ Wanted = 42
+        /** A box is drawn, or a click wants a usual one: the host makes the annotation and hands it over. */
+        Wanted = 42
     };
 
     /// A drag beside the text draws a box for a new one.

@@ -51,6 +51,21 @@ qv_matrix CToolSteps::GetViewMatrix(std::int32_t page) const
     return canvas_.GetPageViewMatrix(page);
 }
 
+qv_rect CToolSteps::GetUsualTextBox(const qv_matrix& to_view, const qv_rect& area) const
+{
+    // In points. The pointer is where the first line has its middle.
+    constexpr double width = 200, height = 60, above = 8;
+    const double scale = config_.GetResolution() * canvas_.GetZoom() / 72;
+    qv_rect box(pointer_.x, pointer_.y - above * scale, width * scale, height * scale);
+    box.Transform(to_view.GetInverse());
+    const auto fit = [](double place, double length, double low, double high) {
+        return std::max(std::min(place, high - length), low);
+    };
+    box.x = fit(box.x, box.width, area.x, area.GetMaxX());
+    box.y = fit(box.y, box.height, area.y, area.GetMaxY());
+    return box.Intersect(area);
+}
+
 double CToolSteps::GetHandleMargin(std::uint32_t message) const
 {
     const bool is_finger = config_.GetEmulateHover() || message & Pointer::Touch;

@@ -59,6 +59,9 @@ protected:
     qv_point ToPage(std::int32_t page, std::int32_t x, std::int32_t y) const;
     /// From the page to the view.
     qv_matrix GetViewMatrix(std::int32_t page) const;
+    /// For who clicks where a text is to begin, instead of drawing its box: upright in the view, and within `area`.
+    /// `to_view` leads from there to the view.
+    qv_rect GetUsualTextBox(const qv_matrix& to_view, const qv_rect& area) const;
     /// How far around a handle a press takes it, in pixels: fingers need more.
     double GetHandleMargin(std::uint32_t message) const;
     /// To be called for each message of a drag. True when the tool must not follow the pointer there.

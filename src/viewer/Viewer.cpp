@@ -146,7 +146,8 @@ void CViewer::RestoreSnapshot(IViewerSnapshot* snapshot)
     const ISmartPtr<IDocumentProvider> document = target->GetDocument();
     if (document != document_) {
         // The way back leads to what is shown now.
-        if (const ISmartPtr<CViewerSnapshot> present = target->GetHistory().FindLink(document_.Get()))
+        const bool goes_back = canvas_.GetHistory().LeadsBackTo(*target);
+        if (const ISmartPtr<CViewerSnapshot> present = target->GetHistory().FindLink(document_.Get(), !goes_back))
             present->Update(canvas_.GetHistory(), canvas_.GetPlace());
         if (!Attach(document)) return;
     } else if (const ToolPtr tool = tool_) {

@@ -175,6 +175,44 @@ TEST(ViewerNavigation, BackThroughThreeDocuments)
     EXPECT_FALSE(is_open());
 }
 
+TEST(ViewerNavigation, AnotherDocumentOpensAtThePageAskedFor)
+{
+    const auto first = MakeDocument(TenPages), second = MakeDocument(TenPages);
+    for (const ViewMode mode : {ViewMode::Continuous, ViewMode::Single, ViewMode::Thumbnails, ViewMode::SingleFitted}) {
+        SCOPED_TRACE(std::uint32_t(mode));
+        const auto viewer = MakeRef<CViewer>();
+        viewer->SetViewSize(300, 300);
+        viewer->GetConfig().SetViewMode(mode);
+        viewer->GetConfig().Apply();
+        viewer->SetDocument(first->CreateViewable().Get());
+        viewer->ReplaceDocument(second->CreateViewable().Get(), 4, true);
+        const CCanvas& canvas = viewer->GetCanvas();
+        EXPECT_EQ(canvas.GetCurrentPage(), 4);
+        EXPECT_NEAR(qv_point().Transformed(canvas.GetPageViewMatrix(4)).y, 0, 16);
+    }
+}
+
+// The host opens each document once, however often links lead there.
+TEST(ViewerNavigation, BackEndsWhereDocumentsLeadToEachOther)
+{
+    const auto first = MakeDocument(TenPages), second = MakeDocument(TenPages);
+    const auto viewer = ShowDocument(*first);
+    const ISmartPtr<IDocumentProvider> pages[] = {viewer->GetDocument(), second->CreateViewable()};
+    CCanvas& canvas = viewer->GetCanvas();
+    for (std::int32_t step = 1; step < 6; ++step) viewer->ReplaceDocument(pages[step % 2].Get(), step, true);
+    for (int round = 0; round < 2; ++round) {
+        for (std::int32_t step = 5; step > 0; --step) {
+            EXPECT_EQ(canvas.GetCurrentPage(), step);
+            EXPECT_EQ(viewer->GetDocument(), pages[step % 2]);
+            EXPECT_TRUE(canvas.Navigate(true, true));
+        }
+        EXPECT_EQ(canvas.GetCurrentPage(), 0);
+        EXPECT_FALSE(canvas.Navigate(true, false));
+        for (int step = 0; step < 5; ++step) EXPECT_TRUE(canvas.Navigate(false, true));
+        EXPECT_FALSE(canvas.Navigate(false, false));
+    }
+}
+
 TEST(ViewerNavigation, AnotherLoadShowsItsPages)
 {
     const CTempFolder folder;

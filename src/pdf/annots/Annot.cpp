@@ -4,6 +4,7 @@
 #include "pdf/content/Page.h"
 #include "pdf/content/annotations/AnnotInfo.h"
 #include "pdf/content/annotations/AnnotTransform.h"
+#include "pdf/content/operators/GraphicsState.h"
 #include "pdf/core/Limits.h"
 #include "pdf/core/document/CatalogToPDFA.h"
 #include "platform/graphics/GeometryFunctions.h"
@@ -86,9 +87,29 @@ IStreamObject* CAnnotBase::DrawAppearance(AppearanceKind kind)
     return drawn.form;
 }
 
+/// Other programs draw markers as shapes, lines and ink that mix with the text below, which no entry says.
+static void KeepBlending(CAppearanceBuilder& builder, IDictionary& annotation)
+{
+    const IStreamObject* old = CAnnotInfo(annotation).GetAppearanceStream();
+    const IDictionary* resources = old ? old->GetDictionary("Resources") : nullptr;
+    const IDictionary* states = resources ? resources->GetDictionary("ExtGState") : nullptr;
+    for (std::uint32_t index = 0; states && index < states->GetCount(); ++index) {
+        const IDictionary* state = states->GetDictionary(states->GetKey(index));
+        IObject* mode = state ? state->Get("BM") : nullptr;
+        if (Content::ReadBlendMode(mode) == -1) continue;
+        IDictionary& kept = *annotation.GetFactory().MakeDictionary();
+        kept.Set("Type", annotation.GetFactory().MakeName("ExtGState"));
+        kept.Set("BM", mode->Clone(annotation.GetFactory()));
+        return builder.GetGraphics().SetExtGState(kept);
+    }
+}
+
 IStreamObject* CAnnotBase::MakeAppearance(AppearanceKind kind, IStreamObject* reused)
 {
     CAppearanceBuilder builder(GetAnnotDictionary().GetOwner(), reused);
+    // Highlights always mix.
+    if (GetAnnot().GetType() & AnnotationType::Markup & ~AnnotationType::Highlight)
+        KeepBlending(builder, GetAnnotDictionary());
     const std::optional<SDrawnBox> drawn = Draw(builder, kind);
     return drawn ? &builder.WriteFormXObject(drawn->box, drawn->matrix ? &*drawn->matrix : nullptr) : nullptr;
 }

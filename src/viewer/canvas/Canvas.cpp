@@ -77,9 +77,14 @@ void CCanvas::AttachProvider(IDocumentProvider* document, std::int32_t page, boo
         anchor_.reset();
         scroll_x_ = scroll_y_ = 0;
     }
-    if (!ChangePage(page, false)) return;
-    Relayout(false);
-    if (!keep && attachment == attachments_ && page == page_) GoToPagePoint(page, {});
+    if (!ChangePage(page, false) || attachment != attachments_) return;
+    if (keep) {
+        Relayout(false);
+    } else {
+        // Nobody sees where the view stood in the last document, and other pages would become the current one there.
+        PlacePages();
+        GoToPagePoint(page, {});
+    }
     if (attachment == attachments_) ClearHistory();
 }
 
@@ -149,6 +154,14 @@ double CCanvas::GetFittingZoom(ZoomMode mode, std::uint32_t width, std::uint32_t
     if (width == 0 || height == 0) return zoom_;
     const std::optional<double> scale = layout_.GetFittingScale(mode, width, height, page_);
     return scale ? std::max(*scale / GetScale(1), zoom_scale_.GetMinZoom()) : zoom_;
+}
+
+ZoomMode CCanvas::GetPresentFit() const
+{
+    if (zoom_mode_ != ZoomMode::Free || GetPageCount() == 0) return zoom_mode_;
+    for (const ZoomMode mode : {ZoomMode::FitWidth, ZoomMode::FitHeight})
+        if (IsSameZoom(GetFittingZoom(mode), zoom_)) return mode;
+    return ZoomMode::Free;
 }
 
 qv_size CCanvas::GetDocumentSizeWithin(std::uint32_t width, std::uint32_t height) const

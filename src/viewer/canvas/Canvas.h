@@ -106,6 +106,8 @@ public:
     bool IsVisible(std::int32_t page) const;
     /// What `GetDocumentWidth` and `GetDocumentHeight` would answer in a view of this size.
     qv_size GetDocumentSizeWithin(std::uint32_t width, std::uint32_t height) const;
+    /// That which a free zoom happens to be.
+    ZoomMode GetPresentFit() const;
     /// From the page to the view.
     qv_matrix GetPageViewMatrix(std::int32_t page) const;
     /// The page under a point of the view, -1 for none.

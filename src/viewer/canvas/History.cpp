@@ -43,12 +43,22 @@ void CHistory::LinkForward(CViewerSnapshot& next)
     items_.push_back({.snapshot = ISmartPtr<CViewerSnapshot>(&next)});
 }
 
-ISmartPtr<CViewerSnapshot> CHistory::FindLink(const IDocumentProvider* document) const
+ISmartPtr<CViewerSnapshot> CHistory::FindLink(const IDocumentProvider* document, bool back) const
 {
-    for (const HistoryItem& item : items_) {
-        if (item.snapshot && item.snapshot->GetDocument() == document) return item.snapshot;
+    ISmartPtr<CViewerSnapshot> other;
+    for (std::size_t index = 0; index < items_.size(); ++index) {
+        const ISmartPtr<CViewerSnapshot>& link = items_[index].snapshot;
+        if (!link || link->GetDocument() != document) continue;
+        if ((index <= position_) == back) return link;
+        other = link;
     }
-    return nullptr;
+    return other;
+}
+
+bool CHistory::LeadsBackTo(const CViewerSnapshot& snapshot) const
+{
+    const auto end = items_.begin() + std::ptrdiff_t(std::min(position_, items_.size()));
+    return std::any_of(items_.begin(), end, [&](const HistoryItem& item) { return item.snapshot == &snapshot; });
 }
 
 void CHistory::Clear()

@@ -57,8 +57,10 @@ public:
     void Update(HistoryItem item);
     /// Another document comes next. One that came next before is forgotten.
     void LinkForward(CViewerSnapshot& next);
-    /// The link to a document; null without one.
-    ISmartPtr<CViewerSnapshot> FindLink(const IDocumentProvider* document) const;
+    /// The link to a document, which may lie on both sides of the present item: that on the side named counts first.
+    /// Null without one.
+    ISmartPtr<CViewerSnapshot> FindLink(const IDocumentProvider* document, bool back) const;
+    bool LeadsBackTo(const CViewerSnapshot& snapshot) const;
     void Clear();
 
 private:

@@ -92,6 +92,37 @@ bool HaveSameObjects(const TrunkList& a, const TrunkList& b)
                       [](const TrunkPtr& first, const TrunkPtr& second) { return first->IsSameObject(*second); });
 }
 
+/// Nothing below it can be seen within its bounds.
+static bool IsCovering(IRichObject& object)
+{
+    const std::u16string blending = object.GetBlendMode();
+    if (object.GetOpacity() < 1 || object.GetMask() || !(blending.empty() || blending == u"Normal")) return false;
+    if (const auto* picture = dynamic_cast<IRichRaster*>(&object)) return !picture->GetMaskBrush();
+    const auto* vector = dynamic_cast<IRichVector*>(&object);
+    const IBrush* fill = vector ? vector->GetFillBrush() : nullptr;
+    IPath* path = vector ? vector->GetPath() : nullptr;
+    return fill && fill->GetKind() == BrushKind::Solid && fill->GetOpacity() >= 1 && path &&
+           path->GetFigureCount() == 1 && ClassifyFigure(*path->GetFigure(0)) == FigureShape::Rectangle;
+}
+
+TrunkPtr ChooseFound(IObjectFinder& finder, const qv_point& point)
+{
+    TrunkPtr best;
+    std::pair<double, double> least;
+    while (const TrunkPtr found = finder.FindNext()) {
+        const qv_rect bounds = found->GetObject()->GetBounds(found->GetMatrix());
+        qv_point nearest = point;
+        bounds.ClampPoint(nearest);
+        const std::pair place((nearest - point).GetLength(), bounds.width * bounds.height);
+        if (!best || place < least) {
+            best = found;
+            least = place;
+        }
+        if (place.first == 0 && IsCovering(*found->GetObject())) break;
+    }
+    return best;
+}
+
 std::optional<LineEnds> GetLineEnds(IRichObject& object)
 {
     auto* vector = dynamic_cast<CRichVector*>(&object);

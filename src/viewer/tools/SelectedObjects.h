@@ -35,6 +35,10 @@ void DropNested(TrunkList& list);
 TrunkList Toggle(const TrunkList& selection, const TrunkList& found);
 bool HaveSameObjects(const TrunkList& a, const TrunkList& b);
 
+/// Of all that was found at a point, topmost first, what is nearest to it, and of this the smallest: a frame or a
+/// gradient around a text isn't meant by who clicks the text. What is hidden there doesn't count. Null for nothing.
+TrunkPtr ChooseFound(Content::IObjectFinder& finder, const qv_point& point);
+
 /// Of a single straight line, in its own space.
 struct LineEnds {
     qv_point start, end;

@@ -161,6 +161,7 @@ bool CToolFreeText::OnPress(std::int32_t x, std::int32_t y, std::uint32_t messag
     const std::int32_t page = GetPageAt(x, y, point);
     if (page < 0) return false;
     if (annotation_ && !place_.HasAnnot(*annotation_)) CloseEditor();
+    has_left_text_ = annotation_ != nullptr;
     SetPageIndex(page);
     press_ = current_ = point;
     if (annotation_ && PressAnnot(x, y, message)) return true;
@@ -248,12 +249,13 @@ bool CToolFreeText::OnDoubleClick(std::int32_t x, std::int32_t y, std::uint32_t 
 
 void CToolFreeText::EndBox()
 {
-    const qv_rect drawn = tracker_.GetTrackedRect(false);
+    qv_rect drawn = tracker_.GetTrackedRect(false);
     const qv_size least = tracker_.GetLook().minimum_size;
     const qv_point way = (press_ - current_).Abs();
     if (way.x <= least.width || way.y <= least.height) {
-        Finish();
-        return;
+        // Who clicks beside a text is done with it, and wants no other one there.
+        if (has_left_text_) return void(Finish());
+        drawn = GetUsualTextBox(GetUserMatrix(), place_.box);
     }
     tracker_.SetCreating(false);
     if (Announce(Wanted) != ToolAnswer::GoOn || !annotation_) return;

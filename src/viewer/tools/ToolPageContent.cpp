@@ -273,9 +273,9 @@ TrunkPtr CToolPageContent::FindObjectAt(const qv_point& point) const
     if (!content_) return nullptr;
     const ISmartPtr<IObjectFinder> finder = content_->CreateObjectFinder();
     finder->SetTolerance(tracker_.GetHitMargin() / GetContentView().GetMaxScale());
-    finder->FindAtPoint(point.Transformed(GetContentMatrix().GetInverse()),
-                        GetFindOptions() | FindOption::TopmostFirst | FindOption::Lines);
-    return finder->FindNext();
+    const qv_point place = point.Transformed(GetContentMatrix().GetInverse());
+    finder->FindAtPoint(place, GetFindOptions() | FindOption::TopmostFirst | FindOption::Lines);
+    return ChooseFound(*finder, place);
 }
 
 TrunkList CToolPageContent::FindObjectsIn(const qv_rect& rect) const

@@ -143,15 +143,13 @@ bool CToolTextBox::OnRelease(std::int32_t x, std::int32_t y, std::uint32_t messa
     if (!tracker_.IsTracking()) return was_in_text && SendToControl(x, y, message);
     tracker_.OnMouseEvent(x, y, message);
     const bool creates = tracker_.IsCreating();
-    const qv_rect rect = creates ? tracker_.GetTrackedRect(false) : tracker_.GetRect();
+    qv_rect rect = creates ? tracker_.GetTrackedRect(false) : tracker_.GetRect();
     tracker_.SetCreating(false);
     const qv_size least = tracker_.GetLook().minimum_size;
-    if (creates && (rect.width <= least.width || rect.height <= least.height)) {
-        Finish();
-    } else {
-        SetRect(rect);
-        Announce(creates ? Wanted : Edited);
-    }
+    if (creates && (rect.width <= least.width || rect.height <= least.height))
+        rect = GetUsualTextBox(GetViewMatrix(page_), GetPageArea());
+    SetRect(rect);
+    Announce(creates ? Wanted : Edited);
     RedrawOverlay();
     return true;
 }

@@ -206,6 +206,29 @@ bool CToolTextSelect::SelectWord()
     return true;
 }
 
+bool CToolTextSelect::OnKey(std::uint32_t key, std::uint32_t flags)
+{
+    const bool is_control = flags & KeyFlag::Control && !(flags & (KeyFlag::Shift | KeyFlag::Alt));
+    if (key != 'A' || !is_control || !(flags & KeyFlag::Pressed)) return false;
+    if (is_suspended_ || is_busy_ || !IsReady()) return false;
+    const ToolPtr hold(this);
+    if (const std::int32_t page = canvas_.GetCurrentPage(); page >= 0) SelectPage(page);
+    return true;
+}
+
+void CToolTextSelect::SelectPage(std::int32_t page)
+{
+    is_touch_ = false;
+    ReadText(page);
+    const std::u16string text = text_ ? text_->GetText(0, text_->GetLength()) : std::u16string();
+    // The last line's end is none of its letters.
+    const std::size_t end = text.find_last_not_of(u"\r\n ") + 1;
+    if (end == 0) return;
+    SetRange(0, std::int32_t(end));
+    const ToolAnswer answer = Announce(Completed);
+    if (answer != ToolAnswer::Gone) SetHighlight(answer == ToolAnswer::GoOn);
+}
+
 void CToolTextSelect::Reset()
 {
     if (is_notifying_) return;

@@ -19,6 +19,8 @@ public:
     std::uint32_t GetKind() const override { return KindTextSelection; }
     void SetPageIndex(std::int32_t) override { ThrowError(Error::InvalidUse); }
     void Reset() override;
+    /// Control and A take the whole text of the page.
+    bool OnKey(std::uint32_t key, std::uint32_t flags) override;
 
     bool GetIgnoreDoubleClick() const override { return ignores_double_click_; }
     void SetIgnoreDoubleClick(bool on) override { ignores_double_click_ = on; }
@@ -57,6 +59,7 @@ private:
     bool SelectTo(const qv_point& point);
     /// False when the host has gone elsewhere.
     bool SelectWord();
+    void SelectPage(std::int32_t page);
     void SetRange(std::int32_t start, std::int32_t end);
     void UpdateRegion();
     void SetHighlight(bool on);

@@ -230,8 +230,12 @@ CWinViewer::Bars CWinViewer::GetNeededBars() const
 
 void CWinViewer::PlaceBars()
 {
+    const ZoomMode mode = canvas_.GetZoomMode(), fit = canvas_.GetPresentFit();
+    // Links fit the pages only once, to a view that may have had no bars yet.
+    if (fit != mode) canvas_.SetZoomMode(fit);
     const Bars needed = GetNeededBars();
     if (needed != GetBars() || GetBoxBeside(needed) != GetViewBox()) SetBars(needed);
+    if (fit != mode && canvas_.GetZoomMode() == fit) canvas_.SetZoomMode(mode);
     may_need_other_bars_ = false;
     UpdateRanges();
 }

@@ -147,6 +147,13 @@ TEST_F(AreaTools, ABoxIsDrawnAndTypedInto)
     EXPECT_TRUE(tool.GetEditor());
     tool.SetTextBox(nullptr);
     EXPECT_FALSE(tool.GetEditor());
+    // A click is enough for one of usual size.
+    DrawView(*viewer);
+    Click({200, 200});
+    EXPECT_EQ(TakeActivities(), "2 48 ");
+    EXPECT_TRUE(
+        tool.GetRect().ContainsPoint(qv_point(200, 202).Transformed(GetPage()->GetDisplayMatrix(1, 0, 0, 0, 72))));
+    tool.SetTextBox(nullptr);
     // What was typed last is the host's before the tool goes.
     tool.SetTextBox(box.Get());
     tool.GetEditor()->InsertText(u", and late");

@@ -60,6 +60,23 @@ TEST_F(FreeTextTool, ABoxIsDrawnTypedIntoAndMoved)
     }
 }
 
+TEST_F(FreeTextTool, AClickMakesABoxOfUsualSize)
+{
+    for (const char* page : {"", TurnedPage}) {
+        ShowTool(page, nullptr);
+        Click({100, 500});
+        EXPECT_EQ(TakeActivities(), "2 42 3 ") << page;
+        ASSERT_TRUE(tool->GetTextEditor());
+        tool->GetTextEditor()->InsertText(u"Hello");
+        const qv_rect box = annotation->GetTextRect().value();
+        EXPECT_TRUE(box.ContainsPoint({102, *page ? 502.0 : 498.0})) << page;
+        EXPECT_GT(*page ? box.height : box.width, 90) << page;
+        Click({500, 700});
+        EXPECT_EQ(GetContents(), u"Hello");
+        EXPECT_FALSE(tool->GetTextEditor()) << "the click has ended the text";
+    }
+}
+
 TEST_F(FreeTextTool, AnOpenBoxShowsWhatUndoBringsBack)
 {
     ShowTool("", nullptr);

@@ -92,7 +92,9 @@ TEST_F(ContentTool, ClicksMeanWhatIsSeen)
 {
     // Over the text a picture that a clip cuts down to a stripe, by itself and in a group, and a frame.
     ShowTool("", "BT /F1 30 Tf 50 700 Td (One word) Tj ET q 60 500 100 60 re W n 0 0 1 rg 0 0 600 800 re f Q "
-                 "q 60 400 100 60 re W n 1 0 0 rg 0 0 600 800 re f 0 1 0 rg 0 0 600 790 re f Q 20 20 500 760 re S");
+                 "q 60 400 100 60 re W n 1 0 0 rg 0 0 600 800 re f 0 1 0 rg 0 0 600 790 re f Q 20 20 500 760 re S "
+                 "BT /F1 30 Tf 50 250 Td (Above) Tj ET 0 0 m 600 0 l 600 290 l h f "
+                 "BT /F1 30 Tf 300 600 Td (Hidden) Tj ET 290 590 200 50 re f");
     tool->SetOptions(tool->GetOptions() | SelectOption::InsideGroups);
     using Kind = QV::Content::ObjectType;
     const auto get_type = [&](const qv_point& point) {
@@ -106,6 +108,8 @@ TEST_F(ContentTool, ClicksMeanWhatIsSeen)
     EXPECT_EQ(get_type({100, 430}), Kind::Vector);
     EXPECT_EQ(get_type({300, 300}), Kind::Point);
     EXPECT_EQ(get_type({20, 300}), Kind::Vector) << "the frame's line";
+    EXPECT_EQ(get_type({60, 260}), Kind::Text) << "the triangle only has its corners around it";
+    EXPECT_EQ(get_type({310, 610}), Kind::Vector) << "nobody sees the text";
 }
 
 TEST_F(ContentTool, SeveralAreSelectedByAFrame)

@@ -55,6 +55,15 @@ TEST_F(SelectingText, CopiesWhatIsMarked)
     }
 }
 
+TEST_F(SelectingText, AKeyMarksTheWholePage)
+{
+    Show("", {}, "BT /F1 20 Tf 50 700 Td (One two) Tj 0 -24 Td (three) Tj ET", Font);
+    Take<IToolTextSelect>(ToolKind::TextSelect);
+    EXPECT_TRUE(viewer->OnKey('A', KeyFlag::Pressed | KeyFlag::LeftControl));
+    EXPECT_EQ(viewer->GetCanvas().GetHighlightText(), u"One two\r\nthree");
+    EXPECT_FALSE(viewer->OnKey('A', KeyFlag::Pressed));
+}
+
 TEST_F(SelectingText, ColumnsAreReadOneByOne)
 {
     Show("", {},

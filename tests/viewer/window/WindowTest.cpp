@@ -144,6 +144,15 @@ TEST_F(BarWindowTest, BarsComeAndGoWithWhatCanBeScrolled)
     canvas.SetZoomMode(ZoomMode::FitWidth);
     screen_->HandleEvents();
     EXPECT_EQ(viewer_->GetViewHeight(), 600u);
+    // A link that fits the width does so beside the bar that comes with it.
+    canvas.SetZoomMode(ZoomMode::FitPage);
+    Show(*Tools::MakeDocument({{300, 400}}));
+    EXPECT_EQ(viewer_->GetViewWidth(), 800u);
+    canvas.GoToView({.page = 0, .zoom_mode = ZoomMode::FitWidth});
+    screen_->HandleEvents();
+    EXPECT_EQ(viewer_->GetViewWidth(), 784u);
+    EXPECT_EQ(viewer_->GetViewHeight(), 600u);
+    EXPECT_EQ(canvas.GetZoomMode(), ZoomMode::Free);
     // As wide as before where pixels are half as large.
     viewer_->GetConfig().SetResolution(192);
     viewer_->GetConfig().Apply();

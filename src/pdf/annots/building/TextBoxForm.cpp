@@ -121,14 +121,16 @@ private:
     }
 
     /// Marked, so that each page can put its own number there: a line that begins, has its middle or ends at its place
-    /// whatever it says. False for a text that its font can't show.
+    /// whatever it says. False for a text that no font can show so.
     bool DrawPattern(const qv_point& origin)
     {
         const QV::Content::IAutoTextPattern& pattern = *text_->GetAutoTextPattern();
         const XHTML::RichTextStylePtr style = text_->GetEndStyle();
-        const ISmartPtr<IFontEx> font = builder_.GetService().CreateFont({.face = GetFaceOf(*style)});
+        const std::u16string text = text_->GetText();
+        ISmartPtr<IFontEx> font = builder_.GetService().CreateFont({.face = GetFaceOf(*style)});
+        if (!CanShow(font.Get(), text)) font = MakeFontForChanges(builder_.GetService(), text, GetFaceOf(*style));
         std::string bytes;
-        if (!font || !font->GetEncoding().EncodeText(text_->GetText(), bytes)) return false;
+        if (!font || !font->GetEncoding().EncodeText(text, bytes)) return false;
         double width = 0;
         for (std::string_view rest = bytes; const auto code = font->GetEncoding().NextCode(rest);)
             width += font->GetGlyphMetrics().GetWidth(*code);

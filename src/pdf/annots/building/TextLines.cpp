@@ -1,5 +1,7 @@
 #include "pdf/annots/building/TextLines.h"
 
+#include "base/Ascii.h"
+#include "fonts/matching/FaceStretches.h"
 #include "fonts/objects/ShapedText.h"
 #include "pdf/annots/Limits.h"
 #include "pdf/core/DOMService.h"
@@ -30,6 +32,24 @@ void FinishFont(IDOMService& service, IFontEx& font)
     const auto* object = QueryInterface<IDocObject>(&font);
     if (!service.IsEditingQuietly() && object->GetObject().HasFlag(ObjectFlag::QuietlyChanged))
         service.CommitQuietEdits();
+}
+
+/// Whether the text can be written as one glyph after the other. Ligatures of Latin letters can be done without.
+bool IsSpelledOut(const Text::Face& face, const std::u16string& text)
+{
+    const std::vector<std::uint8_t> levels = Text::GetBidiLevels(text, false);
+    if (std::ranges::any_of(levels, [](std::uint8_t level) { return level != 0; })) return false;
+    const std::uint32_t end = std::uint32_t(text.size());
+    std::vector<Text::ShapedGlyph> glyphs;
+    Text::ShapeRun(face, text, 0, end, false, glyphs);
+    const std::vector<std::u16string_view> texts = GetGlyphTexts(glyphs, text, end);
+    const auto is_latin = [](char16_t letter) { return Ascii::IsLetter(letter); };
+    for (std::size_t index = 0; index < glyphs.size(); ++index) {
+        const bool is_ligature = texts[index].size() > 1 && std::ranges::all_of(texts[index], is_latin);
+        const bool is_letter = texts[index].size() == 1 && face.GetGlyph(texts[index][0]) == glyphs[index].glyph;
+        if (!is_ligature && !is_letter) return false;
+    }
+    return true;
 }
 
 /// Letters of one look in one font.
@@ -140,6 +160,24 @@ private:
 };
 
 } // namespace
+
+ISmartPtr<IFontEx> MakeFontForChanges(IDOMService& service, const std::u16string& text, const SFontChoice& wanted)
+{
+    std::u16string letters = text;
+    for (char16_t letter = u' '; letter <= u'~'; ++letter) letters += letter;
+    const std::uint32_t end = std::uint32_t(letters.size());
+    for (const SFaceStretch& stretch : FindFaces(letters, Text::GetBoundaries(letters), 0, end, wanted)) {
+        const Text::FacePtr face = stretch.face ? stretch.face->GetTextFace() : nullptr;
+        const auto has_letter = [&](char16_t letter) { return face->HasCharacter(letter); };
+        if (!face || !std::ranges::all_of(letters, has_letter) || !IsSpelledOut(*face, text)) continue;
+        const ISmartPtr<IFontEx> font = service.CreateFont({stretch.choice, true});
+        if (!font) continue;
+        for (const char16_t& letter : letters) EncodeGlyph(*font, face->GetGlyph(letter), {&letter, 1});
+        FinishFont(service, *font);
+        return font;
+    }
+    return nullptr;
+}
 
 CTextLines::CTextLines(IDOMService& service, SBoxText text, const ISmartPtr<IFontEx>& font)
     : service_(service),

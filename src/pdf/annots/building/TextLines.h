@@ -33,4 +33,9 @@ private:
 /// The face that a font of the document shows, for letters that it lacks.
 SFontChoice GetFaceOf(IFontEx& font);
 
+/// For a text whose letters change later without anybody who could look for another font, as page numbers do: it has
+/// codes for those of the text, and for what numbers and labels are made of. Null for texts in scripts whose letters
+/// depend on their neighbours, and where no font has all of them.
+ISmartPtr<IFontEx> MakeFontForChanges(IDOMService& service, const std::u16string& text, const SFontChoice& wanted);
+
 } // namespace QV::PDF

@@ -156,6 +156,32 @@ TEST_F(AppearanceTexts, NumberPagesInTextBoxes)
     EXPECT_NEAR(last->GetTextGeometry(0, 7, 8)[0].GetBounds().GetMaxX(), 400, 0.1) << "right-aligned still";
 }
 
+// Also after the file, with but a part of the font in it, was opened anew.
+TEST_F(AppearanceTexts, NumberPagesInAllLanguages)
+{
+    CDocProps& properties = document->GetDOMService().GetDocProps();
+    const std::u16string texts[] = {u"Страница ", u"Str. č. ", u"第 "};
+    for (const std::u16string& text : texts) {
+        const auto box = CApp::Instance().GetFactory().CreateXHTMLTextBox();
+        box->EnableAutoText(&properties)->SetPattern(text + QV::Content::AutoTextMark::PageNumber);
+        const ISmartPtr<IPageEx> numbered = document->GetPages()->AddPage();
+        numbered->SetMediaBox({0, 0, 600, 800});
+        numbered->PlaceXObject(*properties.CreateFormFromTextBox(box, 200, 0, 0), {}, false);
+        numbered->UpdateAutoText();
+    }
+    const StreamPtr file = CreateMemoryStream();
+    document->SaveToStream(file);
+    const ISmartPtr<CDoc> saved = Tools::LoadPDF(file);
+    for (std::uint32_t page = 0; page < std::size(texts); ++page) {
+        EXPECT_EQ(saved->GetPages()->GetPage(page + 1)->GetText(0), texts[page] + char16_t(u'2' + page));
+        for (int more = 0; more < 5; ++more) saved->GetPages()->InsertPage(0);
+        const ISmartPtr<IPageEx> moved = saved->GetPages()->GetPage(page + 6);
+        moved->UpdateAutoText();
+        EXPECT_EQ(moved->GetText(0), texts[page] + char16_t(u'7' + page));
+        for (int more = 0; more < 5; ++more) saved->GetPages()->RemovePage(0);
+    }
+}
+
 TEST_F(AppearanceTexts, ReadFontSizeAndColourFromOperators)
 {
     const auto note = page->GetAnnots()->CreateItem(AnnotationType::FreeText);

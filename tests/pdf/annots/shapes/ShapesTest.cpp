@@ -172,6 +172,28 @@ TEST(AnnotShapes, ShowTheirColourAfterUndo)
     EXPECT_EQ(get_operators(), blue);
 }
 
+// Other programs draw markers so.
+TEST(AnnotShapes, GoOnMixingWithTheTextBelow)
+{
+    const std::string marker = Tools::MakeStreamObject(
+        "/Subtype/Form/BBox[0 0 9 9]/Resources<</ExtGState<</X<</BM/Multiply>>>>>>", "/X gs 1 1 0 rg 0 0 9 9 re f");
+    const ISmartPtr<CDoc> document =
+        Tools::LoadPDF(Tools::MakePDF({"<</Type/Catalog/Pages 2 0 R>>", "<</Type/Pages/Count 1/Kids[3 0 R]>>",
+                                       "<</Type/Page/Parent 2 0 R/MediaBox[0 0 600 800]/Annots[4 0 R]>>",
+                                       "<</Subtype/Square/Rect[0 0 9 9]/IC[1 1 0]/C[1 1 0]/AP<</N 5 0 R>>>>", marker}));
+    const auto square = QueryInterface<ISquareOrCircle>(document->GetPages()->GetPage(0)->GetAnnots()->GetItem(0));
+    // The second look is made of the first one.
+    for (const double width : {2, 3}) {
+        square->SetBorderWidth(width);
+        square->UpdateAppearance();
+        const IDictionary& states = *QueryInterface<IDocObject>(square->GetAppearance().Get())
+                                         ->GetObject()
+                                         .GetDictionary("Resources")
+                                         ->GetDictionary("ExtGState");
+        EXPECT_EQ(states.GetDictionary(states.GetKey(0))->GetNameValue("BM"), "Multiply") << width;
+    }
+}
+
 TEST(AnnotShapes, StayOnThePageWithTheOnlyLookThatTheyHave)
 {
     const ISmartPtr<CDoc> document = LoadPage("<</Subtype/Square/Rect[100 100 200 200]/IC[1 0 0]>>");
