@@ -1,7 +1,6 @@
-// Colours as CSS and drawings write them.
+// Colours as style sheets, web pages, books, notes, drawings and formulas write them.
 #pragma once
 
-#include "css/Keywords.h"
 #include "platform/graphics/ColorValue.h"
 
 #include <optional>
@@ -9,9 +8,8 @@
 
 namespace QV::CSS {
 
-/// Kind RGBA; nothing for keywords that are no colours.
-std::optional<CColorValue> GetKeywordColor(const SKeyword& keyword);
-/// "#f00", "#ff0000", "rgb(255, 0, 0)", "rgb(100% 0% 0% / 50%)": kind RGBA. Names of colours are keywords.
+/// "darkblue", "#f00", "#ff000080", "rgb(100% 0% 0% / 50%)", "hsl(120, 100%, 50%)", "transparent", in any letter case:
+/// kind RGBA. Further words behind the colour don't matter. Nothing for all else.
 std::optional<CColorValue> ParseColor(std::string_view text);
 
 } // namespace QV::CSS

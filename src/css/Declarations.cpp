@@ -1,6 +1,8 @@
 #include "css/Declarations.h"
 
 #include "base/Ascii.h"
+#include "base/Unicode.h"
+#include "platform/web/DataUrl.h"
 
 #include <algorithm>
 
@@ -35,6 +37,14 @@ std::string Quote(std::string_view text)
     return '\'' + ReplaceAll(text, '\'', "\u2019") + '\'';
 }
 
+/// References to parts of the page itself stay, and so do files that stand in the address.
+std::string Locate(const std::string& address, const CUri& folder)
+{
+    const std::u16string text = FromUtf8(address);
+    if (text.empty() || text.starts_with(u'#') || folder.IsEmpty() || IsDataUrl(text)) return address;
+    return ToUtf8(CUri(text, &folder).ToString());
+}
+
 std::string QuoteUrl(const std::string& address)
 {
     if (address.find_first_of("\"'()") == std::string::npos) return address;
@@ -49,6 +59,7 @@ std::string WriteWord(const std::string& word)
 
 class CValueWriter {
 public:
+    explicit CValueWriter(const CUri& folder) : folder_(folder) {}
     /// False when this can't stand in a value.
     bool Add(const SToken& token);
     /// The value, if it is whole and holds anything.
@@ -59,6 +70,7 @@ private:
     void AddValue(std::string_view text);
     void OpenFunction(std::string_view text);
 
+    const CUri& folder_;
     std::string text_;
     std::uint32_t open_functions_ = 0;
     /// What comes next needs no blank before it.
@@ -106,7 +118,7 @@ bool CValueWriter::Add(const SToken& token)
     case TokenKind::Word: AddValue(WriteWord(token.text)); return true;
     case TokenKind::String: AddValue(Quote(token.text)); return true;
     case TokenKind::Hash: AddValue('#' + token.text); return true;
-    case TokenKind::Url: AddValue("url(" + QuoteUrl(token.text) + ')'); return true;
+    case TokenKind::Url: AddValue("url(" + QuoteUrl(Locate(token.text, folder_)) + ')'); return true;
     case TokenKind::Number:
     case TokenKind::Percentage: AddValue(token.text); return true;
     case TokenKind::Dimension:
@@ -144,14 +156,14 @@ std::span<const SToken> TakeImportantOff(std::span<const SToken> tokens)
 
 } // namespace
 
-std::optional<SDeclaration> MakeDeclaration(std::span<const SToken> tokens)
+std::optional<SDeclaration> MakeDeclaration(std::span<const SToken> tokens, const CUri& folder)
 {
     tokens = TrimBlanks(tokens);
     if (tokens.empty() || tokens.front().kind != TokenKind::Word) return std::nullopt;
     const std::string& name = tokens.front().text;
     tokens = TrimBlanks(tokens.subspan(1));
     if (tokens.empty() || !tokens.front().IsMark(':')) return std::nullopt;
-    CValueWriter writer;
+    CValueWriter writer(folder);
     for (const SToken& token : TakeImportantOff(tokens.subspan(1)))
         if (!writer.Add(token)) return std::nullopt;
     std::optional<std::string> value = writer.Finish();

@@ -2,6 +2,7 @@
 #pragma once
 
 #include "css/Tokenizer.h"
+#include "platform/web/Uri.h"
 
 #include <optional>
 #include <span>
@@ -19,7 +20,8 @@ struct SDeclaration {
 };
 
 /// From the tokens between two semicolons. Nothing for what is no declaration, and for values with units that no reader
-/// knows, so that an earlier declaration of the same property holds. "!important" is dropped.
-std::optional<SDeclaration> MakeDeclaration(std::span<const SToken> tokens);
+/// knows, so that an earlier declaration of the same property holds. "!important" is dropped. Addresses count from
+/// `folder`, unless that is empty.
+std::optional<SDeclaration> MakeDeclaration(std::span<const SToken> tokens, const CUri& folder);
 
 } // namespace QV::CSS

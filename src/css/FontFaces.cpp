@@ -4,7 +4,6 @@
 #include "base/Numbers.h"
 #include "css/ValueReader.h"
 #include "platform/Log.h"
-#include "platform/web/Uri.h"
 #include "system/CodePages.h"
 
 #include <algorithm>
@@ -20,17 +19,16 @@ std::u16string ToSmallLetters(std::u16string_view text)
     return small;
 }
 
-std::u16string FindFile(std::string_view sources, std::u16string_view sheet_name)
+std::u16string FindFile(std::string_view sources)
 {
-    const CUri folder = CUri(sheet_name).GetParent();
     for (const std::string_view source : SplitAtCommas(sources)) {
         CValueReader reader(source);
         if (reader.GetKind() != ValueKind::Url) continue;
-        const CUri file(reader.GetWideString(), &folder);
+        std::u16string file = reader.GetWideString();
         reader.Next();
         const bool is_readable =
             reader.GetKind() != ValueKind::Format || Ascii::ToLower(reader.GetText()) == "truetype";
-        if (is_readable && !file.IsEmpty()) return file.ToString();
+        if (is_readable && !file.empty()) return file;
     }
     return {};
 }
@@ -69,14 +67,14 @@ std::uint32_t GetDistance(StyleWord a, StyleWord b)
 
 } // namespace
 
-void CFontFaces::Add(const std::vector<SDeclaration>& declarations, std::u16string_view sheet_name)
+void CFontFaces::Add(const std::vector<SDeclaration>& declarations)
 {
     std::u16string family;
     std::u16string file;
     SFaceStyle style;
     for (const SDeclaration& declaration : declarations) {
         if (declaration.name == "src")
-            file = FindFile(declaration.value, sheet_name);
+            file = FindFile(declaration.value);
         else if (declaration.name == "font-family")
             family = ToSmallLetters(ReadFontFamilies(declaration.value));
         else

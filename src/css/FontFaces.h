@@ -13,9 +13,8 @@ namespace QV::CSS {
 
 class CFontFaces {
 public:
-    /// From the declarations of one @font-face rule; the addresses count from the folder of the sheet. Only TrueType
-    /// files are taken.
-    void Add(const std::vector<SDeclaration>& declarations, std::u16string_view sheet_name);
+    /// From the declarations of one @font-face rule. Only TrueType files are taken.
+    void Add(const std::vector<SDeclaration>& declarations);
     /// The file of a family whose style is nearest; null when there is none of that name.
     const std::u16string* Find(std::u16string_view family, StyleWord style) const;
 

@@ -11,7 +11,6 @@ namespace QV::CSS {
 
 enum class Group : std::uint32_t {
     General = 0,
-    Color = 1,
     BorderWidth = 2,
     BorderStyle = 3,
     FontFamily = 4,
@@ -36,14 +35,13 @@ enum class Group : std::uint32_t {
 
 /// Numbers of `Group::General`: words that many properties share, and units.
 namespace General {
-enum : std::uint32_t { Normal, Auto, None, Inherit, Initial, Transparent, Medium };
+enum : std::uint32_t { Normal, Auto, None, Inherit, Initial, Medium };
 enum : std::uint32_t { Centimetres = 10, Millimetres, Inches, Pixels, Points, Picas, Em, Ex };
 } // namespace General
 
 struct SKeyword {
     TableText<char, 20> text;
     Group group;
-    /// For colours 0xRRGGBB.
     std::uint32_t id;
 };
 

@@ -9,15 +9,15 @@
 
 namespace QV::CSS {
 
-void CManager::AddStylesheet(const ISmartPtr<CStylesheet>& sheet, std::u16string_view name)
+void CManager::AddStylesheet(const ISmartPtr<CStylesheet>& sheet)
 {
     if (!sheet) return;
     sheets_.push_back(sheet);
     const std::vector<SRule>& rules = sheet->GetRules();
-    if (!name.empty()) Log::WriteLine(5, "CSS[", name, "] = ", rules.size());
+    if (!sheet->GetAddress().empty()) Log::WriteLine(5, "CSS[", sheet->GetAddress(), "] = ", rules.size());
     for (const SRule& rule : rules) {
         if (rule.selectors.empty())
-            fonts_.Add(rule.declarations, name);
+            fonts_.Add(rule.declarations);
         else
             FileRule(rule, rule_count_);
         ++rule_count_;

@@ -21,9 +21,8 @@ public:
     CManager(const CManager&) = delete;
     CManager& operator=(const CManager&) = delete;
 
-    /// Rules of later sheets are stronger than equal ones of earlier sheets. Fonts are looked for from the folder of
-    /// `name`, the sheet's path or address. Null is ignored.
-    void AddStylesheet(const ISmartPtr<CStylesheet>& sheet, std::u16string_view name = {});
+    /// Rules of later sheets are stronger than equal ones of earlier sheets. Null is ignored.
+    void AddStylesheet(const ISmartPtr<CStylesheet>& sheet);
     /// UTF-8.
     void AddStylesheetText(std::string_view text);
 

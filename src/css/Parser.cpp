@@ -1,6 +1,9 @@
 #include "css/Parser.h"
 
 #include "base/Ascii.h"
+#include "css/ValueReader.h"
+
+#include <algorithm>
 
 namespace QV::CSS {
 
@@ -16,7 +19,10 @@ char GetClosingBracket(const SToken& token)
 
 class CParser {
 public:
-    explicit CParser(std::string_view text) : text_(text), tokenizer_(text) { Step(); }
+    explicit CParser(std::string_view text, const CUri& folder = {}) : text_(text), folder_(folder), tokenizer_(text)
+    {
+        Step();
+    }
 
     SSheet ReadSheet();
     /// Up to the "}" of the block, or to the end of the text.
@@ -33,6 +39,7 @@ private:
     void ReadRule(SSheet& sheet);
 
     std::string_view text_;
+    CUri folder_;
     CTokenizer tokenizer_;
     SToken token_;
     /// What `ReadUpTo` has read.
@@ -95,11 +102,18 @@ void CParser::ReadAtRule(SSheet& sheet)
 
 void CParser::ReadImport(SSheet& sheet)
 {
-    for (const SToken& token : tokens_) {
-        if (token.kind == TokenKind::Blank) continue;
-        if (token.kind == TokenKind::String || token.kind == TokenKind::Url) sheet.imports.push_back(token.text);
-        return;
+    const auto is_blank = [](const SToken& token) { return token.kind == TokenKind::Blank; };
+    const auto address = std::ranges::find_if_not(tokens_, is_blank);
+    if (address == tokens_.end() || (address->kind != TokenKind::String && address->kind != TokenKind::Url)) return;
+    auto media = std::find_if_not(address + 1, tokens_.end(), is_blank);
+    // Where it ranks among the page's sheets.
+    if (media != tokens_.end() && media->text == "layer") {
+        const bool is_named = media->kind == TokenKind::Function;
+        media = is_named ? std::find_if(media, tokens_.end(), [](auto& token) { return token.IsMark(')'); }) : media;
+        if (media != tokens_.end()) ++media;
     }
+    const std::size_t start = media == tokens_.end() ? token_.start : media->start;
+    if (IsForPages(text_.substr(start, token_.start - start))) sheet.imports.push_back(address->text);
 }
 
 void CParser::ReadRule(SSheet& sheet)
@@ -128,7 +142,7 @@ std::vector<SDeclaration> CParser::ReadDeclarations(bool in_block)
             }
         } else {
             ReadUpTo(in_block ? ";}" : ";");
-            if (std::optional<SDeclaration> declaration = MakeDeclaration(tokens_))
+            if (std::optional<SDeclaration> declaration = MakeDeclaration(tokens_, folder_))
                 declarations.push_back(std::move(*declaration));
         }
         const bool is_end = token_.IsMark('}');
@@ -140,14 +154,25 @@ std::vector<SDeclaration> CParser::ReadDeclarations(bool in_block)
 
 } // namespace
 
-SSheet ParseSheet(std::string_view text)
+SSheet ParseSheet(std::string_view text, const CUri& folder)
 {
-    return CParser(text).ReadSheet();
+    return CParser(text, folder).ReadSheet();
 }
 
 std::vector<SDeclaration> ParseDeclarations(std::string_view text)
 {
     return CParser(text).ReadDeclarations(false);
+}
+
+bool IsForPages(std::string_view media)
+{
+    const std::vector<std::string_view> kinds = SplitAtCommas(media);
+    return kinds.empty() || std::ranges::any_of(kinds, [](std::string_view kind) {
+               std::string name = Ascii::ToLower(std::string(kind));
+               // Keeps sheets from programs of the last century.
+               if (name.starts_with("only ")) name.erase(0, 5);
+               return name == "all" || name == "screen" || name == "print";
+           });
 }
 
 } // namespace QV::CSS

@@ -27,17 +27,21 @@ std::string PrepareText(std::string_view text)
 
 } // namespace
 
-CStylesheet::CStylesheet(std::string_view text) : text_(PrepareText(text)), sheet_(ParseSheet(text_)) {}
+CStylesheet::CStylesheet(std::string_view text, std::u16string_view address)
+    : address_(address),
+      text_(PrepareText(text)),
+      sheet_(ParseSheet(text_, CUri(address).GetParent()))
+{}
 
-ISmartPtr<CStylesheet> CreateStylesheetFromStream(IStream& stream)
+ISmartPtr<CStylesheet> CreateStylesheetFromStream(IStream& stream, std::u16string_view address)
 {
     const std::string bytes = ReadWholeStream(stream);
     if (bytes.empty()) return nullptr;
     const std::string_view text = bytes;
     switch (const std::uint32_t code_page = GetCodePageFromBOM(bytes)) {
-    case 0: return MakeRef<CStylesheet>(text);
-    case OS::Utf8: return MakeRef<CStylesheet>(text.substr(3));
-    default: return MakeRef<CStylesheet>(ToUtf8(OS::MultiByteToWide(text.substr(2), code_page)));
+    case 0: return MakeRef<CStylesheet>(text, address);
+    case OS::Utf8: return MakeRef<CStylesheet>(text.substr(3), address);
+    default: return MakeRef<CStylesheet>(ToUtf8(OS::MultiByteToWide(text.substr(2), code_page)), address);
     }
 }
 

@@ -146,11 +146,6 @@ bool CValueReader::ReadKeyword(std::string_view value)
 {
     const SKeyword* keyword = FindKeyword(value);
     if (!keyword) return false;
-    if (const std::optional<CColorValue> color = GetKeywordColor(*keyword)) {
-        color_ = *color;
-        kind_ = ValueKind::Color;
-        return true;
-    }
     group_ = keyword->group;
     id_ = keyword->id;
     kind_ = ValueKind::Keyword;

@@ -185,7 +185,7 @@ StreamPtr CPackage::OpenFile(std::u16string_view path, std::u16string_view mime_
     const std::u16string key = address.ToString(true);
     if (mime_type == u"text/css") {
         Log::WriteLine(5, "mobi css: ", key);
-        return sheets_.OpenFile(key, [&] { return OpenPart(address); });
+        return sheets_.OpenFile(key, address, [&] { return OpenPart(address); });
     }
     Log::WriteLine(5, "mobi img: ", key, " = ", mime_type);
     return OpenPart(address);

@@ -223,12 +223,14 @@ void CContentWalk::DispatchEntity(const EntityPtr& element, CXHTMLPlaceContext& 
 
 void CContentWalk::PassLooseBox(CEntity& element, CXHTMLPlaceContext& context)
 {
+    if (element.GetElementKind() == ElementKind::Pseudo) return AddText(element, context);
     // Links lead there and from there: such are the marks of notes in manuals, and menus.
     if (element.GetElementKind() == ElementKind::Anchor) PassLink(element, false);
     if (element.IsOpenContainer()) MarkTarget(element, context);
     if (context.SwallowsSpace()) return;
-    context.AddFragment(
-        MakeRef<CContentFragment>(u" ", &text_styles_.Get(*element.GetStyle()), element.GetStylePtr(), GetAnchor()));
+    // The blank belongs to the text around: it has none of the box's colours and borders.
+    const StylePtr& style = element.GetParentEntity()->GetTextStyle();
+    context.AddFragment(MakeRef<CContentFragment>(u" ", &text_styles_.Get(*style), style, GetAnchor()));
 }
 
 void CContentWalk::AddLeaf(const EntityPtr& element, CXHTMLPlaceContext& context)

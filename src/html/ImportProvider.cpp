@@ -276,7 +276,7 @@ StreamPtr CImportProvider::OpenFile(std::u16string_view path, std::u16string_vie
 {
     const CUri address = Resolve(path);
     if (mime_type != u"text/css") return Open(address, mime_type);
-    return sheets_.OpenFile(address.ToString(true), [&] { return Open(address, mime_type); });
+    return sheets_.OpenFile(address.ToString(true), address, [&] { return Open(address, mime_type); });
 }
 
 ILoadProvider* CImportProvider::FindFile(std::u16string_view path)

@@ -1,6 +1,7 @@
 #include "html/LayoutSource.h"
 
 #include "platform/Log.h"
+#include "platform/web/DataUrl.h"
 #include "platform/web/UrlText.h"
 
 namespace QV::XHTML {
@@ -41,7 +42,7 @@ ISmartPtr<Object> CLayoutSource::Find(std::u16string key, Make make)
         made = make();
     } catch (const CException& error) {
         if (error.GetCode() == Error::OutOfMemory) throw;
-        Log::WriteLine(4, "XHTML resource is wrong: ", key);
+        Log::WriteLine(4, "XHTML resource is wrong: ", key.substr(0, 200));
     }
     known.emplace(std::move(key), made);
     return made;
@@ -49,21 +50,25 @@ ISmartPtr<Object> CLayoutSource::Find(std::u16string key, Make make)
 
 ImagePtr CLayoutSource::LoadImage(std::u16string_view path, double reference_width, std::uint32_t resolution)
 {
+    const auto load = [&](const StreamPtr& stream) {
+        return stream ? CXHTMLImage::Create(stream, reference_width, loader_, document_, resolution) : nullptr;
+    };
+    if (IsDataUrl(path))
+        return Find<CXHTMLImage>(u"image " + std::u16string(path), [&] { return load(OpenDataUrl(path)); });
     if (!loader_ || path.empty()) return nullptr;
     // Pictures inside of a book have names, not addresses.
     const std::u16string name =
         path.starts_with(u'#') ? std::u16string(path) : GetLinkTarget(CUri(path, &folder_), true);
     if (name.empty()) return nullptr;
-    return Find<CXHTMLImage>(u"image " + name, [&]() -> ImagePtr {
-        const StreamPtr stream = loader_->OpenFile(path, u"image/*");
-        return stream ? CXHTMLImage::Create(stream, reference_width, loader_, document_, resolution) : nullptr;
-    });
+    return Find<CXHTMLImage>(u"image " + name, [&] { return load(loader_->OpenFile(path, u"image/*")); });
 }
 
 Content::TextFontPtr CLayoutSource::FindFont(std::u16string_view path)
 {
     return Find<Content::CTextFont>(u"font " + std::u16string(path), [&]() -> Content::TextFontPtr {
-        const StreamPtr stream = loader_ ? loader_->OpenFile(path, u"*/*") : nullptr;
+        const StreamPtr stream = IsDataUrl(path) ? OpenDataUrl(path)
+                                 : loader_       ? loader_->OpenFile(path, u"*/*")
+                                                 : nullptr;
         return stream ? Content::CTextFont::FromFile(stream) : nullptr;
     });
 }

@@ -11,9 +11,9 @@ namespace QV::XHTML {
 class CLoadProviderCss final : public CRefCounter<IRefObject>, public ILoadProviderCss {
 public:
     /// Null for a sheet that isn't there.
-    explicit CLoadProviderCss(const StreamPtr& stream)
+    CLoadProviderCss(const StreamPtr& stream, std::u16string_view address)
         : stream_(stream),
-          sheet_(stream ? CSS::CreateStylesheetFromStream(*stream) : nullptr)
+          sheet_(stream ? CSS::CreateStylesheetFromStream(*stream, address) : nullptr)
     {}
 
     StreamPtr OpenFile(std::u16string_view, std::u16string_view) override { return nullptr; }
@@ -34,12 +34,12 @@ private:
 /// What loaders answer for "text/css": each file is opened and read once.
 class CStyleSheetCache {
 public:
-    /// `open` gives the file, or null.
+    /// `open` gives the file, or null. `address`: as `CSS::CStylesheet` takes it.
     template<class Open>
-    StreamPtr OpenFile(const std::u16string& path, Open open)
+    StreamPtr OpenFile(const std::u16string& path, const CUri& address, Open open)
     {
         ISmartPtr<CLoadProviderCss>& known = sheets_[path];
-        if (!known) known = MakeRef<CLoadProviderCss>(open());
+        if (!known) known = MakeRef<CLoadProviderCss>(open(), address.ToString(true));
         return known->GetStream();
     }
     /// Null for one that was never opened.

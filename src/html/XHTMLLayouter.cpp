@@ -4,6 +4,7 @@
 #include "html/ContentWalk.h"
 #include "html/DefaultStyles.h"
 #include "html/Limits.h"
+#include "html/source/Attributes.h"
 #include "html/source/BookXml.h"
 #include "html/source/FB2Book.h"
 #include "html/source/FB2Provider.h"
@@ -125,7 +126,7 @@ CXHTMLLayouter::TablePtr CXHTMLLayouter::StartDocument(CXHTMLProvider& provider,
     const CColorValue color = background_.ToRGBA();
     const auto parts = color.GetFloats();
     if (parts[3] < 0.01f && parts[0] > 0.01f)
-        if (const std::string text = start.body->GetAttribute(u"bgcolor"); !text.empty())
+        if (const std::string text = GetColorText(*start.body, u"bgcolor"); !text.empty())
             if (const CSS::CValueReader value(text); value.GetKind() == CSS::ValueKind::Color)
                 background_ = value.GetColor();
     if (!source_.GetDocumentId().empty()) RegisterDocument(start.title, props);

@@ -119,13 +119,12 @@ TEST(CssManager, EndsWhereSheetsWouldTakeForEver)
 TEST(CssManager, FindsFontsOfSheets)
 {
     CManager manager;
-    manager.AddStylesheet(
-        MakeRef<CStylesheet>(
-            "@font-face {font-family: My Font; src: local(x), url(a.woff) format('woff'), url('b,1.ttf')"
-            "format(\"TrueType\")}"
-            "@font-face {font-family: 'my font'; src: url(bold.ttf); font-weight: bold}"
-            "@font-face {font-family: Other; src: url(c.otf) format(opentype)}"),
-        u"\\\\qv\\epub\\OEBPS\\css\\a.css");
+    manager.AddStylesheet(MakeRef<CStylesheet>(
+        "@font-face {font-family: My Font; src: local(x), url(a.woff) format('woff'), url('b,1.ttf')"
+        "format(\"TrueType\")}"
+        "@font-face {font-family: 'my font'; src: url(bold.ttf); font-weight: bold}"
+        "@font-face {font-family: Other; src: url(c.otf) format(opentype)}",
+        u"\\\\qv\\epub\\OEBPS\\css\\a.css"));
     const auto find = [&](std::u16string_view family, std::uint32_t weight) {
         const std::u16string* file = manager.FindFontFile(family, MakeStyleWord(weight, 5, 0));
         return file ? ToUtf8(*file) : "";

@@ -51,6 +51,10 @@ TEST(CssParser, GoesOnBehindWhatIsMalformed)
     const std::pair<const char*, const char*> cases[] = {
         {"@charset 'x'; @import url(a.css) print; @import 'b.css'; p {a: b} @import 'c.css';",
          "@a.css @b.css +1{a:b;}"},
+        {"@import 'a' only screen and (max-width: 9px); @import 'b' tv, ALL; @import 'c' layer(x) print; @import 'd' "
+         "tv;"
+         "@import 'e' layer;",
+         "@b @c @e "},
         {"<!-- p {a: '}'; b: c} --> q {d: e", "+1{a:\"}\";b:c;}+1{d:e;}"},
         {"@media print {p {a: b} q {c: d}} p {e: f}", "+1{e:f;}"},
         {"@font-face {src: url(x)} ;p {a: b} p {c: d}", "{src:url(x);}+1{c:d;}"},
@@ -60,6 +64,14 @@ TEST(CssParser, GoesOnBehindWhatIsMalformed)
         {"@media (((((", ""},
     };
     for (const auto& [text, rules] : cases) EXPECT_EQ(Write(ParseSheet(text)), rules) << text;
+}
+
+TEST(CssParser, AddressesCountFromTheSheet)
+{
+    const SSheet sheet = ParseSheet("p {a: url(../img/a%20b.png); b: url('/c(1).png'); c: url(#d); d: url(data:x,y)}",
+                                    CUri(u"http://a/css/"));
+    EXPECT_EQ(Write(sheet),
+              "+1{a:url(http://a/img/a%20b.png);b:url(\"http://a/c(1).png\");c:url(#d);d:url(data:x,y);}");
 }
 
 } // namespace

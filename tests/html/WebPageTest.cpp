@@ -344,6 +344,31 @@ TEST_F(WebPageTest, WordsOfMenusStandApart)
     EXPECT_EQ(GetLinks().size(), 2u);
 }
 
+TEST_F(WebPageTest, PicturesMayStandInThePageItself)
+{
+    // One black pixel.
+    const std::string picture =
+        "data:image/bmp;base64,Qk06AAAAAAAAADYAAAAoAAAAAQAAAAEAAAABABgAAAAAAAQAAAAAAAAAAAAAAAAAAA"
+        "AAAAAAAAAAAA==";
+    document->SetPageSetup({0, 0, 0, 0, 300, 300}, -1);
+    Import("<link rel=stylesheet href='data:text/css,body{margin:0}'><style>div {padding: 30pt 0; background: url(" +
+           picture + ")}</style><img width=96 height=96 src='" + picture + "'><div>&nbsp;</div>");
+    const auto page = document->RenderPages(CColorValue(ColorKind::RGB, {1.f, 1.f, 1.f}), 72, 0, 0);
+    for (const std::uint32_t y : {10u, 100u}) {
+        std::uint8_t pixel[4];
+        dynamic_cast<Graphics::IBitmapDataEx&>(*page).ReadBGRA(10, y, 1, 1, pixel);
+        EXPECT_LT(pixel[1], 100) << y;
+    }
+}
+
+TEST_F(WebPageTest, ColumnsHaveRoomForTextOfStyleSheets)
+{
+    Import("<style>.b::before {content: 'about '} .b::after {content: ' EUR inclusive'}</style><table><tr><td "
+           "class=b>5<td>" +
+           std::string(400, 'x') + "</table>");
+    EXPECT_NE(GetText().find("inclusive"), std::string::npos) << GetText();
+}
+
 TEST_F(WebPageTest, NoLineRunsFromLinkToLink)
 {
     document->SetPageSetup({0, 0, 0, 0, 300, 100}, -1);

@@ -173,7 +173,6 @@ void ReadFont(IRichTextStyle& style, Tokens value)
     if (!family.empty()) style.SetFontFamily(FromUtf8(family));
 }
 
-/// Names of colours mean nothing here.
 void ReadColor(IRichTextStyle& style, Tokens value)
 {
     if (const std::optional<CColorValue> color = CSS::ParseColor(WriteTokens(value))) style.SetColor(*color);

@@ -66,15 +66,19 @@ double CLineBreaker::GetWidth(const Place& from, const Place& to) const
     return width;
 }
 
+double CLineBreaker::GetLetterWidth(std::uint32_t position) const
+{
+    const auto item = std::prev(std::ranges::upper_bound(items_, position, {}, &Item::first));
+    const std::uint32_t letter = position - item->first + item->measured;
+    return measured_->GetAdvance(letter, letter + 1);
+}
+
 double CLineBreaker::GetBlankWidth(const Place& from, const Place& to) const
 {
     double width = 0;
-    std::size_t item = std::min(to.item, items_.size() - 1);
     for (std::uint32_t position = to.position; position > std::max(from.position, first_letter_); --position) {
-        while (items_[item].first >= position) --item;
-        if (!IsBlank(items_[item], position - 1)) break;
-        const std::uint32_t unit = position - 1 - items_[item].first + items_[item].measured;
-        width += measured_->GetAdvance(unit, unit + 1);
+        if (text_[position - 1] != u' ') break;
+        width += GetLetterWidth(position - 1);
     }
     return width;
 }
@@ -145,6 +149,21 @@ void CLineBreaker::BeginLine()
     }
 }
 
+/// Nothing but blanks that are kept, as in front of lines of programs.
+bool CLineBreaker::IsIndented() const
+{
+    const std::u16string_view text = std::u16string_view(text_).substr(0, end_.position);
+    return end_.position > first_letter_ && text.find_first_not_of(u' ', first_letter_) == text.npos;
+}
+
+/// Answers how much room that gives.
+double CLineBreaker::ShortenIndent(double missing)
+{
+    double given = 0;
+    for (; given < missing && first_letter_ < end_.position; ++first_letter_) given += GetLetterWidth(first_letter_);
+    return given;
+}
+
 /// Answers the room that is left. Each line takes as many as stand beside each other in it.
 double CLineBreaker::TakeLateFloats(const SRoom& room)
 {
@@ -164,11 +183,16 @@ double CLineBreaker::TakeLateFloats(const SRoom& room)
 CLineBreaker::Result CLineBreaker::FindLine(const SRoom& room, bool breaks)
 {
     BeginLine();
+    hangs_ = false;
     double left = TakeLateFloats(room);
     bool has_floats = !first_floats_.empty(), is_empty = true;
     // Only where nothing is in the way a line must take what it can't hold.
     const auto has_to_take = [&] { return is_empty && !has_floats && !room.is_narrowed; };
-    const auto end_early = [&] { return is_empty && !has_floats ? Result::NoRoom : Result::Broken; };
+    const auto end_early = [&] {
+        if (!is_empty || has_floats) return Result::Broken;
+        end_ = start_;
+        return Result::NoRoom;
+    };
 
     while (end_.item < items_.size()) {
         const CContentFragment& fragment = *items_[end_.item].fragment;
@@ -191,8 +215,14 @@ CLineBreaker::Result CLineBreaker::FindLine(const SRoom& room, bool breaks)
             return end_.item == items_.size() ? Result::Finished : Result::Broken;
         } else {
             const Place word = FindWordEnd(end_);
-            const double width = GetWidth(end_, word);
-            if (breaks && width - GetBlankWidth(end_, word) > left + GeometryTolerance) {
+            const double width = GetWidth(end_, word), blanks = GetBlankWidth(end_, word);
+            // An indent is nothing to end a line for: it gives way to the first word.
+            if (breaks && width - blanks > GeometryTolerance && IsIndented()) {
+                left += ShortenIndent(width - blanks - left);
+                is_empty = first_letter_ == end_.position;
+            }
+            hangs_ = breaks && width > left + GeometryTolerance;
+            if (breaks && width - blanks > left + GeometryTolerance) {
                 if (!is_empty) return Result::Wrapped;
                 if (!has_to_take()) return end_early();
                 end_ = CutWord(end_, word, left);
@@ -227,9 +257,9 @@ std::uint32_t CLineBreaker::FindLastLetter() const
 {
     std::uint32_t last = end_.position;
     std::size_t item = std::min(end_.item, items_.size() - 1);
-    for (; last > first_letter_; --last) {
+    for (; last > first_letter_ && text_[last - 1] == u' '; --last) {
         while (items_[item].first >= last) --item;
-        if (!IsBlank(items_[item], last - 1)) break;
+        if (!hangs_ && items_[item].keeps_blanks) break;
     }
     return last;
 }

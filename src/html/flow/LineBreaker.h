@@ -58,11 +58,14 @@ private:
     static bool IsApart(const Item& item) { return item.fragment->IsFloating() || item.fragment->IsTable(); }
     double GetWidth(const Item& item, std::uint32_t first, std::uint32_t end) const;
     double GetWidth(const Place& from, const Place& to) const;
-    /// Of the blanks before a place.
+    double GetLetterWidth(std::uint32_t position) const;
+    /// Of the blanks before a place, which may hang over the end of a line.
     double GetBlankWidth(const Place& from, const Place& to) const;
     Place FindWordEnd(const Place& from) const;
     Place CutWord(const Place& from, const Place& to, double width) const;
     void BeginLine();
+    bool IsIndented() const;
+    double ShortenIndent(double missing);
     double TakeLateFloats(const SRoom& room);
     std::uint32_t FindLastLetter() const;
     std::optional<CXHTMLTextItem::Part> GetText(const Item& item, std::uint32_t last_letter) const;
@@ -80,6 +83,8 @@ private:
     Place start_, end_;
     /// Of its first letter that isn't a blank.
     std::uint32_t first_letter_ = 0;
+    /// It is full, so that blanks at its end aren't shown even where they are kept.
+    bool hangs_ = false;
     /// Floats that had no room and come first in the next line; in the line that was found, those of the one before.
     std::vector<std::size_t> late_floats_, first_floats_;
 };

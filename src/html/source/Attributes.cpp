@@ -60,7 +60,7 @@ public:
             Set("border-collapse", "collapse");
         else
             Copy("border-spacing", u"cellspacing");
-        const std::string color = element_.GetAttribute(u"bordercolor"), border = element_.GetAttribute(u"border");
+        const std::string color = GetColorText(element_, u"bordercolor"), border = element_.GetAttribute(u"border");
         Set("border-color", color.empty() ? "gray" : color);
         if (GetLeadingNumber(border) > 0) {
             SetPixels("border-width", border);
@@ -71,7 +71,7 @@ public:
         } else if (rules != Rules::Unset) {
             Set("border-style", "hidden");
         }
-        Copy("background-color", u"bgcolor");
+        CopyColor("background-color", u"bgcolor");
     }
 
     void StyleRow()
@@ -82,7 +82,7 @@ public:
             Set("background-color", "inherit");
         CEntity* table = FindTable(element_);
         if (table && GetRules(*table) == Rules::Rows) {
-            const std::string color = table->GetAttribute(u"bordercolor");
+            const std::string color = GetColorText(*table, u"bordercolor");
             Set("border-color", color.empty() ? "gray" : color);
             Set("border-width", "1px");
             Set("border-style", "solid hidden");
@@ -98,14 +98,14 @@ public:
         SetSizes();
         const std::string border = element_.GetAttribute(u"border");
         if (GetLeadingNumber(border) > 0) SetPixels("border-width", border);
-        Copy("border-color", u"bordercolor");
+        CopyColor("border-color", u"bordercolor");
         CopyCellLook(element_);
     }
 
     void StyleBody(CXHTMLProvider& provider)
     {
-        Copy("color", u"text");
-        const std::string link = element_.GetAttribute(u"link");
+        CopyColor("color", u"text");
+        const std::string link = GetColorText(element_, u"link");
         // Places that others link to look like the text around them.
         if (!link.empty()) provider.AddDefaultStyleText("a:link { color:" + link + "}");
     }
@@ -114,7 +114,7 @@ public:
     {
         const std::string face = element_.GetAttribute(u"face");
         if (!face.empty()) Set("font-family", face);
-        Copy("color", u"color");
+        CopyColor("color", u"color");
         const std::string size = element_.GetAttribute(u"size");
         if (size.empty()) return;
         constexpr std::string_view sizes[] = {"10px", "10px", "13px", "16px", "18px",
@@ -155,7 +155,7 @@ public:
         Set("height", get(u"size", "0"));
         Set("width", get(u"width", "100%"));
         Set("text-align", get(u"align", "center"));
-        Copy("background-color", u"color");
+        CopyColor("background-color", u"color");
     }
 
     void StyleDirection()
@@ -199,6 +199,11 @@ public:
     }
 
 private:
+    void CopyColor(std::string_view property, std::u16string_view attribute)
+    {
+        const std::string value = GetColorText(element_, attribute);
+        if (!value.empty()) Set(property, value);
+    }
     void Set(std::string_view property, std::string_view value) { element_.SetProperty(property, value); }
     /// Numbers are pixels; some pages say so.
     void SetPixels(std::string_view property, const std::string& value)
@@ -216,8 +221,9 @@ private:
     }
     void CopyCellLook(CEntity& source)
     {
-        constexpr std::pair<std::u16string_view, std::string_view> looks[] = {
-            {u"align", "text-align"}, {u"bgcolor", "background-color"}, {u"valign", "vertical-align"}};
+        constexpr std::pair<std::u16string_view, std::string_view> looks[] = {{u"align", "text-align"},
+                                                                              {u"valign", "vertical-align"}};
+        if (const std::string color = GetColorText(source, u"bgcolor"); !color.empty()) Set("background-color", color);
         for (const auto& [attribute, property] : looks) {
             const std::string value = source.GetAttribute(attribute);
             if (!value.empty()) Set(property, value);
@@ -225,7 +231,7 @@ private:
     }
     void TakeTableLook(CEntity& table)
     {
-        const std::string padding = table.GetAttribute(u"cellpadding"), color = table.GetAttribute(u"bordercolor");
+        const std::string padding = table.GetAttribute(u"cellpadding"), color = GetColorText(table, u"bordercolor");
         SetPixels("padding", padding.empty() ? "1" : padding);
         Set("border-color", color.empty() ? "gray" : color);
         const auto set_border = [&](std::string_view width, std::string_view style) {
@@ -248,6 +254,14 @@ private:
 };
 
 } // namespace
+
+std::string GetColorText(CEntity& element, std::u16string_view attribute)
+{
+    std::string text = element.GetAttribute(attribute);
+    const bool is_hex =
+        text.size() == 6 && std::ranges::all_of(text, [](char c) { return Ascii::GetHexValue(c) >= 0; });
+    return is_hex ? '#' + text : text;
+}
 
 void ApplyAttributes(CEntity& element, CXHTMLProvider& provider)
 {

@@ -40,6 +40,8 @@ public:
     bool IsClosedContainer() const { return IsContainerKind(kind_) && is_closed_; }
     /// A block or an item of a list.
     bool IsBlockDisplay() const;
+    /// Of the texts that stand in it: they look alike.
+    const StylePtr& GetTextStyle();
     /// Null where no style sheet has made one.
     const EntityPtr& GetBefore() const { return before_; }
     const EntityPtr& GetAfter() const { return after_; }
@@ -58,8 +60,6 @@ private:
     void TakeElement(CXHTMLProvider& provider);
     void TakeText(std::u16string_view text);
     std::uint32_t CountChildren();
-    /// Texts of one element look alike.
-    const StylePtr& GetTextStyle();
 
     XML::Node& node_;
     EntityPtr parent_;

@@ -43,7 +43,8 @@ EntityPtr CXHTMLProvider::AdvanceWalk()
         if (entity->GetElementKind() == ElementKind::Dropped) continue;
         // Newsletters have sheets among their text. Those of the head are read with it.
         const bool is_in_head = level.element && level.element->GetElementKind() == ElementKind::Head;
-        if (entity->GetElementKind() == ElementKind::Style && !is_in_head)
+        if (entity->GetElementKind() == ElementKind::Style && !is_in_head &&
+            CSS::IsForPages(entity->GetAttribute(u"media")))
             rules_.AddStylesheetText(ToUtf8(entity->GetText()));
         // Hidden ones, too: they hold the icons that others show.
         if (entity->GetElementKind() == ElementKind::Drawing && node.GetLocalName() == u"svg")

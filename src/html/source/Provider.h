@@ -72,9 +72,12 @@ private:
 
     EntityPtr AdvanceWalk();
     void ReadHead(ILoadProvider* loader, std::u16string& title);
-    void AddSheet(const ISmartPtr<CSS::CStylesheet>& sheet, ILoadProvider* loader);
-    void LoadStyleSheet(const CUri& address, ILoadProvider& loader);
-    void LoadImports(const CSS::CStylesheet& sheet, const CUri& folder, ILoadProvider& loader);
+    // Without a loader nothing but what stands in the page itself is read.
+
+    void AddStyleElement(CEntity& element, ILoadProvider* loader);
+    /// With what it imports; `folder` is where its references count from. Null is ignored.
+    void AddSheet(const ISmartPtr<CSS::CStylesheet>& sheet, const CUri& folder, ILoadProvider* loader);
+    void LoadStyleSheet(std::u16string_view reference, const CUri& folder, ILoadProvider* loader);
 
     void ResolveFont(IStyle& style);
     Font FindFont(std::u16string_view families, StyleWord style);

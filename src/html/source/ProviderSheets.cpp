@@ -2,6 +2,7 @@
 #include "base/Ascii.h"
 #include "base/Unicode.h"
 #include "html/source/Provider.h"
+#include "platform/web/DataUrl.h"
 #include "platform/web/Uri.h"
 #include "platform/xml/XmlFunctions.h"
 
@@ -14,11 +15,6 @@ CUri GetDocumentFolder(ILoadProvider* loader)
 {
     const auto* document = dynamic_cast<IDocLoader*>(loader);
     return document ? CUri(document->GetDocumentPath()).GetParent() : CUri();
-}
-
-CUri Resolve(std::u16string_view address, const CUri& folder)
-{
-    return CUri(address, folder.IsEmpty() ? nullptr : &folder);
 }
 
 } // namespace
@@ -65,40 +61,45 @@ void CXHTMLProvider::ReadHead(ILoadProvider* loader, std::u16string& title)
         case ElementKind::Text:
             if (is_title) title = entity->GetText();
             break;
-        case ElementKind::Style: AddSheet(MakeRef<CSS::CStylesheet>(ToUtf8(entity->GetText())), loader); break;
+        case ElementKind::Style: AddStyleElement(*entity, loader); break;
         case ElementKind::Link:
-            if (loader && Ascii::ToLower(entity->GetAttribute(u"rel")) == "stylesheet")
-                LoadStyleSheet(Resolve(entity->GetText(), folder), *loader);
+            if (Ascii::ToLower(entity->GetAttribute(u"rel")) == "stylesheet" &&
+                CSS::IsForPages(entity->GetAttribute(u"media")))
+                LoadStyleSheet(entity->GetText(), folder, loader);
             break;
         default: break;
         }
     }
 }
 
-void CXHTMLProvider::AddSheet(const ISmartPtr<CSS::CStylesheet>& sheet, ILoadProvider* loader)
+void CXHTMLProvider::AddStyleElement(CEntity& element, ILoadProvider* loader)
 {
-    if (loader) LoadImports(*sheet, GetDocumentFolder(loader), *loader);
+    if (!CSS::IsForPages(element.GetAttribute(u"media"))) return;
     const auto* document = dynamic_cast<IDocLoader*>(loader);
-    rules_.AddStylesheet(sheet, document ? document->GetDocumentPath() : std::u16string());
+    const std::u16string page = document ? document->GetDocumentPath() : std::u16string();
+    AddSheet(MakeRef<CSS::CStylesheet>(ToUtf8(element.GetText()), page), CUri(page).GetParent(), loader);
 }
 
-void CXHTMLProvider::LoadImports(const CSS::CStylesheet& sheet, const CUri& folder, ILoadProvider& loader)
+void CXHTMLProvider::AddSheet(const ISmartPtr<CSS::CStylesheet>& sheet, const CUri& folder, ILoadProvider* loader)
 {
-    for (const std::string& address : sheet.GetImports()) LoadStyleSheet(Resolve(FromUtf8(address), folder), loader);
-}
-
-void CXHTMLProvider::LoadStyleSheet(const CUri& address, ILoadProvider& loader)
-{
-    const std::u16string path = address.ToString(true);
-    if (path.empty() || !sheets_.insert(path).second) return;
-    const StreamPtr stream = loader.OpenFile(path, u"text/css");
-    // Books keep what they have read once.
-    auto* known = dynamic_cast<ILoadProviderCss*>(loader.FindFile(path));
-    ISmartPtr<CSS::CStylesheet> sheet = known ? known->GetStyleSheet() : nullptr;
-    if (!sheet && stream) sheet = CSS::CreateStylesheetFromStream(*stream);
     if (!sheet) return;
-    LoadImports(*sheet, address.GetParent(), loader);
-    rules_.AddStylesheet(sheet, path);
+    for (const std::string& address : sheet->GetImports()) LoadStyleSheet(FromUtf8(address), folder, loader);
+    rules_.AddStylesheet(sheet);
+}
+
+void CXHTMLProvider::LoadStyleSheet(std::u16string_view reference, const CUri& folder, ILoadProvider* loader)
+{
+    if (const StreamPtr stream = OpenDataUrl(reference))
+        return AddSheet(CSS::CreateStylesheetFromStream(*stream), folder, loader);
+    const CUri address(reference, folder.IsEmpty() ? nullptr : &folder);
+    const std::u16string path = address.ToString(true);
+    if (!loader || path.empty() || !sheets_.insert(path).second) return;
+    const StreamPtr stream = loader->OpenFile(path, u"text/css");
+    // Books keep what they have read once.
+    auto* known = dynamic_cast<ILoadProviderCss*>(loader->FindFile(path));
+    ISmartPtr<CSS::CStylesheet> sheet = known ? known->GetStyleSheet() : nullptr;
+    if (!sheet && stream) sheet = CSS::CreateStylesheetFromStream(*stream, path);
+    AddSheet(sheet, address.GetParent(), loader);
 }
 
 } // namespace QV::XHTML

@@ -80,7 +80,8 @@ void CTCell::AddContent(const HTMLObjectPtr& item)
     if (item->GetObjectType() != ObjectType::Entity) return;
     const CEntity& entity = static_cast<const CEntity&>(*item);
     const IStyle& style = *entity.GetStyle();
-    if (entity.GetElementKind() != ElementKind::Text) {
+    const bool is_pseudo = entity.GetElementKind() == ElementKind::Pseudo;
+    if (entity.GetElementKind() != ElementKind::Text && !is_pseudo) {
         const double insets = style.GetLeftInset(0) + style.GetRightInset(0), width = style.GetWidth(0);
         if (!entity.IsClosed()) needs_.box = std::max(needs_.box, filling_->indent + insets + width);
         if (entity.GetElementKind() == ElementKind::Image && width <= 0)
@@ -89,6 +90,7 @@ void CTCell::AddContent(const HTMLObjectPtr& item)
             filling_->indent += entity.IsClosed() ? -insets : insets;
         return;
     }
+    const double indent = filling_->indent + (is_pseudo ? style.GetLeftInset(0) + style.GetRightInset(0) : 0);
     constexpr std::size_t most_of_short_text = 15;
     constexpr double letter_width = 0.8;
     const std::u16string& text = entity.GetText();
@@ -96,7 +98,7 @@ void CTCell::AddContent(const HTMLObjectPtr& item)
     if (text.size() <= most_of_short_text)
         needs_.short_text =
             std::max(needs_.short_text, double(GetLongestWord(text)) * letter_width * style.GetFontSize());
-    needs_.word = filling_->indent + MeasureWords(text, style, std::max(needs_.word - filling_->indent, 0.0));
+    needs_.word = indent + MeasureWords(text, style, std::max(needs_.word - indent, 0.0));
 }
 
 void CTCell::Measure(const PictureMeasure& measure_picture)

@@ -143,6 +143,20 @@ TEST(PlaceContext, LinesEndWhereTheirScriptAllowsIt)
     }
 }
 
+TEST(PlaceContext, BlanksThatAreKeptEndNoLine)
+{
+    const std::pair<std::u16string_view, std::u16string_view> cases[] = {
+        {u"  |            ", u"  |"},      {u"  abc     defghijk", u"  abc|defghijk"}, {u"    abcdefgh", u"  abcdefgh"},
+        {u"            x", u"         x"}, {u"  abcdefghijklm", u"abcdefghij|klm"},
+    };
+    for (const auto& [text, lines] : cases) {
+        CLayout layout(60.1);
+        layout.AddText(text, "font: 10pt 'Courier New'; white-space: pre");
+        layout.context->FlushLine(true);
+        EXPECT_EQ(Join(layout.Place()[0]), lines);
+    }
+}
+
 TEST(PlaceContext, WordsOfSeveralStylesStayWhole)
 {
     CLayout layout(60.1);

@@ -108,11 +108,31 @@ TEST(HtmlProvider, ReadsTheHeadWithAllItsSheets)
     EXPECT_DOUBLE_EQ(style.GetLetterSpacing(), 2);
 }
 
+TEST(HtmlProvider, SheetsForTelephonesDontCount)
+{
+    CFiles files;
+    files.files = {{"http://a/b/x.css", "p {display: none}"}};
+    const std::pair<const char*, bool> cases[] = {
+        {"", false},
+        {"print", false},
+        {"tv, only screen", false},
+        {"only screen and (max-width: 600px)", true},
+        {"screen and (min-width: 0)", true},
+        {"handheld", true},
+    };
+    for (const auto& [media, shows] : cases)
+        for (const std::string& sheet : {"<style media='" + std::string(media) + "'>p {display: none}</style>",
+                                         "<link rel=stylesheet href=x.css media='" + std::string(media) + "'>",
+                                         "<style>@import 'x.css' " + std::string(media) + ";</style>",
+                                         "<body><style media='" + std::string(media) + "'>p {display: none}</style>"})
+            EXPECT_EQ(CPage(sheet + "<p>a", &files).Find("p") != nullptr, shows) << sheet;
+}
+
 TEST(HtmlProvider, AttributesAreWeakerThanSheets)
 {
     CPage page(
         "<style>td {text-align: right}</style><body text=#ff0000>"
-        "<table border=2 cellpadding=4><tr bgcolor=#00ff00 align=center><td><font size=5 face='Times New Roman'>a");
+        "<table border=2 cellpadding=4><tr bgcolor=00ff00 align=center><td><font size=5 face='Times New Roman'>a");
     const EntityPtr table = page.Find("table");
     EXPECT_DOUBLE_EQ(table->GetStyle()->GetBorderTopWidth(), 1.5);
     const EntityPtr cell = page.Find("td");

@@ -1,9 +1,8 @@
 #include "import/vector/mathml/Context.h"
 
-#include "base/Ascii.h"
 #include "base/Numbers.h"
 #include "base/Unicode.h"
-#include "import/vector/ColorNames.h"
+#include "css/ColorText.h"
 #include "import/vector/Limits.h"
 
 #include <cmath>
@@ -39,24 +38,9 @@ std::optional<double> ParseMathLength(std::u16string_view text, const SMathUnits
 
 std::optional<CColorValue> ParseMathColor(std::u16string_view text)
 {
-    const std::string bytes = Ascii::ToLower(ToUtf8(NormalizeMathText(text)));
-    const std::string_view digits = std::string_view(bytes).substr(bytes.starts_with('#') ? 1 : 0);
-    CColorValue color(ColorKind::RGB, {0, 0, 0});
-    if (digits.size() == bytes.size()) {
-        const SNamedColor* named = FindNamedColor(bytes);
-        for (int part = 0; named && part < 3; ++part) color.GetFloats()[part] = float(named->rgb[part]) / 255;
-        return named ? std::optional(color) : std::nullopt;
-    }
-    // Formulas are opaque, so a fourth part says nothing here.
-    const std::size_t length = digits.size() <= 4 ? 1 : 2;
-    if ((digits.size() != 3 * length && digits.size() != 4 * length) ||
-        !std::ranges::all_of(digits, [](char digit) { return Ascii::GetHexValue(digit) >= 0; }))
-        return {};
-    for (std::size_t part = 0; part < 3; ++part)
-        color.GetFloats()[part] = float(Ascii::GetHexValue(digits[part * length]) * 16 +
-                                        Ascii::GetHexValue(digits[part * length + length - 1])) /
-                                  255;
-    return color;
+    // Formulas are opaque.
+    const std::optional<CColorValue> color = CSS::ParseColor(ToUtf8(text));
+    return color && color->GetFloats()[3] > 0 ? std::optional(color->ToRGB()) : std::nullopt;
 }
 
 std::u16string NormalizeMathText(std::u16string_view text)

@@ -140,6 +140,7 @@ void CTree::CollectIdsAndStyles()
         if (node->GetLocalName() != u"style") continue;
         const std::string type = GetAttribute(*node, u"type").value_or("");
         if (!type.empty() && type != "text/css") continue;
+        if (!CSS::IsForPages(GetAttribute(*node, u"media").value_or(""))) continue;
         has_sheets_ = true;
         sheets_.AddStylesheetText(ToUtf8(XML::GetInnerText(node)));
     }

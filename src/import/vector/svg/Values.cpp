@@ -2,10 +2,8 @@
 
 #include "base/Ascii.h"
 #include "base/Numbers.h"
-#include "import/vector/ColorNames.h"
+#include "css/ColorText.h"
 #include "import/vector/Limits.h"
-
-#include <array>
 
 namespace QV::SVG {
 
@@ -128,79 +126,12 @@ SAspectRatio ParsePreserveAspectRatio(std::string_view text)
     return ratio;
 }
 
-static std::optional<SColor> ParseHexColor(std::string_view digits)
-{
-    std::array<int, 8> values{};
-    std::size_t count = 0;
-    while (count < digits.size() && Ascii::GetHexValue(digits[count]) >= 0) {
-        if (count == values.size()) return {};
-        values[count] = Ascii::GetHexValue(digits[count]);
-        ++count;
-    }
-    const auto get_part = [&](std::size_t part) {
-        const int value = count < 6 ? values[part] * 17 : values[2 * part] * 16 + values[2 * part + 1];
-        return float(value) / 255;
-    };
-    const bool has_alpha = count == 4 || count == 8;
-    if (!has_alpha && count != 3 && count != 6) return {};
-    return SColor{{get_part(0), get_part(1), get_part(2)}, has_alpha ? get_part(3) : 1};
-}
-
-/// Hue in degrees, the others from 0 to 1.
-static SColor MakeColorOfHue(double hue, double saturation, double lightness, float alpha)
-{
-    const auto get_part = [&](double offset) {
-        const double place = std::fmod(std::fmod(offset + hue / 30, 12) + 12, 12);
-        const double reach = saturation * std::min(lightness, 1 - lightness);
-        return float(lightness - reach * std::max(-1.0, std::min({place - 3, 9 - place, 1.0})));
-    };
-    return {{get_part(0), get_part(8), get_part(4)}, alpha};
-}
-
-/// The arguments of a colour, behind its name. Between them stand blanks, commas or a "/".
-static std::optional<SColor> ParseColorFunction(std::string_view text, bool is_hue)
-{
-    const auto skip = [&] {
-        while (!text.empty() && (text.front() == '/' || SkipSeparators(text).size() < text.size()))
-            text.remove_prefix(1);
-    };
-    text = TrimBlanks(text);
-    if (!Take(text, "(")) return {};
-    double parts[4] = {0, 0, 0, 1};
-    std::size_t count = 0;
-    for (; count < 4; ++count) {
-        skip();
-        const std::optional<double> number = ParseNumber(text);
-        if (!number) break;
-        const bool is_percentage = Take(text, "%");
-        if (is_hue && count == 0) {
-            TakeUnit(text, "deg");
-            parts[0] = *number;
-            continue;
-        }
-        // Percentages of saturation and lightness often stand without their sign.
-        const double whole = is_percentage || is_hue ? 100 : 255;
-        parts[count] = std::clamp(count == 3 && !is_percentage ? *number : *number / whole, 0.0, 1.0);
-    }
-    skip();
-    if (count < 3 || !Take(text, ")")) return {};
-    if (is_hue) return MakeColorOfHue(parts[0], parts[1], parts[2], float(parts[3]));
-    return SColor{{float(parts[0]), float(parts[1]), float(parts[2])}, float(parts[3])};
-}
-
 std::optional<SColor> ParseColor(std::string_view text)
 {
-    text = TrimBlanks(text);
-    if (Take(text, "#")) return ParseHexColor(text);
-    const std::size_t length = std::size_t(std::ranges::find_if_not(text, Ascii::IsLetter<char>) - text.begin());
-    const std::string name = Ascii::ToLower(std::string(text.substr(0, length)));
-    text.remove_prefix(length);
-    if (name == "rgb" || name == "rgba") return ParseColorFunction(text, false);
-    if (name == "hsl" || name == "hsla") return ParseColorFunction(text, true);
-    if (name == "transparent") return SColor{{}, 0};
-    const SNamedColor* named = FindNamedColor(name);
-    if (!named) return {};
-    return SColor{{named->rgb[0] / 255.f, named->rgb[1] / 255.f, named->rgb[2] / 255.f}};
+    const std::optional<CColorValue> color = CSS::ParseColor(text);
+    if (!color) return {};
+    const std::span<const float> parts = color->GetFloats();
+    return SColor{{parts[0], parts[1], parts[2]}, parts[3]};
 }
 
 std::optional<SColor> ParsePaintColor(std::string_view text, const SColor& current)

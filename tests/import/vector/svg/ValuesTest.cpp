@@ -23,33 +23,6 @@ TEST(SvgValues, LengthsHaveUnits)
     EXPECT_EQ(ParseLengthList("1em,,2em 1.5.5 1-2 x 3", units), (std::vector<double>{16, 32, 1.5, .5, 1, -2}));
 }
 
-TEST(SvgValues, ColorsAreWrittenInManyWays)
-{
-    const std::pair<const char*, SColor> cases[] = {
-        {"#F00", {{1, 0, 0}}},
-        {"#ff000080", {{1, 0, 0}, 128 / 255.f}},
-        {"#f008", {{1, 0, 0}, 136 / 255.f}},
-        {" RED ", {{1, 0, 0}}},
-        {"rebeccapurple", {{.4f, .2f, .6f}}},
-        {"rgb(100%, 0, 50%)", {{1, 0, .5f}}},
-        {"rgb (300, -5, 0)", {{1, 0, 0}}},
-        {"rgb(50.195312%,0%,0%)", {{.50195312f, 0, 0}}},
-        {"rgb(255 0 0 / 50%)", {{1, 0, 0}, .5f}},
-        {"rgba(255,0,0,.25)", {{1, 0, 0}, .25f}},
-        {"hsl(120, 100%, 50%)", {{0, 1, 0}}},
-        {"hsla(240deg 100% 25% / .5)", {{0, 0, .5f}, .5f}},
-        {"transparent", {{0, 0, 0}, 0}},
-    };
-    for (const auto& [text, color] : cases) {
-        const std::optional<SColor> read = ParseColor(text);
-        ASSERT_TRUE(read) << text;
-        for (int part = 0; part < 3; ++part) EXPECT_NEAR(read->rgb[part], color.rgb[part], 1e-6) << text;
-        EXPECT_NEAR(read->alpha, color.alpha, 1e-6) << text;
-    }
-    for (const char* text : {"none", "", "#ff00f", "#123456789", "rgb(1,2)", "rgb(1,2,3", "redd", "context-fill"})
-        EXPECT_FALSE(ParseColor(text)) << text;
-}
-
 TEST(SvgValues, TransformationsActFromTheLastToTheFirst)
 {
     const std::tuple<const char*, qv_point, qv_point> cases[] = {
