@@ -1,6 +1,7 @@
 // How far this folder lets outside data go. See `base/Guards.h` for the guards.
 #pragma once
 
+#include <cstddef>
 #include <cstdint>
 
 namespace QV::CSS::Limits {
@@ -9,5 +10,9 @@ namespace QV::CSS::Limits {
 /// more for a document.
 constexpr std::uint64_t StepsOfElement = 5'000;
 constexpr std::uint64_t StepsOfDocument = 200'000'000;
+
+/// Names that stand for parts of one value, and what it may grow to.
+constexpr std::uint32_t NamesInValue = 100;
+constexpr std::size_t ReplacedValue = 100'000;
 
 } // namespace QV::CSS::Limits

@@ -82,6 +82,7 @@ void CManager::ApplyStyles(INodeStyler& node, std::string_view inline_style)
     steps_ = CStepBudget(steps_.GetLeft() + Limits::StepsOfElement);
     matches_.clear();
     CollectMatches(tags_, names.tag, node);
+    if (!node.GetParentStyler()) CollectMatches(tags_, RootKey, node);
     for (const std::string& name : names.classes) CollectMatches(classes_, name, node);
     if (!names.id.empty()) CollectMatches(ids_, names.id, node);
     KeepStrongestOfEachRule();

@@ -14,7 +14,8 @@ namespace QV::CSS {
 
 /// Only grows. Sheets that are added late don't change elements that were styled before.
 ///
-/// Selectors that begin with "*", an attribute or a pseudo-class never apply; "!important" has no effect.
+/// Selectors that begin with "*", an attribute or a pseudo-class other than ":root" never apply; "!important" has no
+/// effect.
 class CManager {
 public:
     CManager() = default;

@@ -29,6 +29,7 @@ bool Holds(const SCondition& condition, INodeStyler& node)
         return IsNumber(count - index + 1, condition.number);
     }
     case SCondition::Link: return node.GetNames().tag == "a" && !node.GetAttribute(u"href").empty();
+    case SCondition::Root: return !node.GetParentStyler();
     }
     return false;
 }

@@ -190,6 +190,8 @@ void CSelectorParser::AddPseudoClass(std::string_view name)
         AddCondition({SCondition::LastChildNumber, {}, {}, 1}, ClassRank);
     else if (name == "link")
         AddCondition({SCondition::Link, {}, {}}, ClassRank);
+    else if (name == "root")
+        AddCondition({SCondition::Root, {}, {}}, ClassRank);
     else
         selector.is_usable = false;
 }
@@ -233,6 +235,7 @@ SSelectorKey SSelector::GetKey() const
     const SCondition& first = subject.conditions.front();
     if (first.kind == SCondition::Class) return {SSelectorKey::Class, first.value};
     if (first.kind == SCondition::Id) return {SSelectorKey::Id, first.value};
+    if (first.kind == SCondition::Root) return {SSelectorKey::Tag, RootKey};
     return {};
 }
 

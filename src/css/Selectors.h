@@ -18,7 +18,7 @@ enum class PseudoElement : std::uint32_t { None = 0, Before = 1, After = 2 };
 
 /// One demand on an element beside its name.
 struct SCondition {
-    enum Kind : std::uint8_t { Id, Class, HasAttribute, AttributeEquals, ChildNumber, LastChildNumber, Link };
+    enum Kind : std::uint8_t { Id, Class, HasAttribute, AttributeEquals, ChildNumber, LastChildNumber, Link, Root };
     /// For `number`.
     static constexpr std::uint32_t Odd = 0xFFFFFFFF, Even = 0xFFFFFFFE;
 
@@ -40,6 +40,9 @@ struct SCompound {
     bool is_child = false;
 };
 
+/// Where rules for ":root" are looked up, beside the name of the outermost element.
+inline constexpr std::string_view RootKey = ":root";
+
 /// Where the rules of an element are looked up: under its name, its classes and its id.
 struct SSelectorKey {
     enum Kind : std::uint8_t { None, Tag, Class, Id };
@@ -49,7 +52,8 @@ struct SSelectorKey {
 };
 
 struct SSelector {
-    /// None for selectors that begin with "*", an attribute or a pseudo-class: they never apply.
+    /// None for selectors that begin with "*", an attribute or a pseudo-class other than ":root": they
+    /// never apply.
     SSelectorKey GetKey() const;
 
     /// The element itself first, then what stands to the left.

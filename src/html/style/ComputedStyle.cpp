@@ -1,5 +1,6 @@
 #include "html/style/ComputedStyle.h"
 
+#include "css/Variables.h"
 #include "html/ImportProps.h"
 #include "html/Limits.h"
 #include "html/style/StyleDeclaration.h"
@@ -87,6 +88,9 @@ CXHTMLStyle::CXHTMLStyle(CXHTMLStyle& parent)
 
 void CXHTMLStyle::SetProperty(std::string_view name, std::string_view value)
 {
+    if (CSS::HasVariables(value))
+        if (const std::optional<std::string> replaced = CSS::ReplaceVariables(value, nullptr))
+            return CStyleDeclaration(name, *replaced, *this).Apply();
     CStyleDeclaration(name, value, *this).Apply();
 }
 

@@ -3,6 +3,7 @@
 
 #include "import/vector/svg/Values.h"
 
+#include <map>
 #include <memory>
 #include <string>
 
@@ -23,7 +24,8 @@ public:
     explicit CStyle(double inch);
     explicit CStyle(StylePtr parent);
 
-    /// Names in small letters; others than those of the table in `Style.cpp` mean nothing here.
+    /// Names in small letters; others than those of the table in `Style.cpp` mean nothing here,
+    /// but "--accent" and the like are names for values that follow, here and in all descendants.
     void SetProperty(std::string_view name, std::string_view value);
 
     bool IsDisplayed() const { return own_.is_displayed; }
@@ -80,6 +82,8 @@ private:
         std::string marker_start = "none", marker_mid = "none", marker_end = "none";
         std::string font_family, letter_spacing = "normal", word_spacing = "normal", text_decoration = "none";
         double fill_opacity = 1, stroke_opacity = 1, miter_limit = 4, font_size = 16;
+        /// Values that have names; null for none.
+        std::shared_ptr<const std::map<std::string, std::string, std::less<>>> variables;
         int line_cap = 0, line_join = 0, font_stretch = 5, font_weight = 400, font_style = 0;
         TextAnchor text_anchor = TextAnchor::Start;
         bool is_visible = true, is_fill_even_odd = false, is_clip_even_odd = false;
@@ -92,6 +96,7 @@ private:
     struct SSetters;
 
     SInherited& ChangeInherited();
+    void SetVariable(std::string_view name, std::string_view value);
 
     StylePtr parent_;
     std::shared_ptr<SInherited> inherited_;

@@ -135,7 +135,7 @@ void CTree::CollectIdsAndStyles()
              attribute = attribute->GetNextAttribute()) {
             size_ += attribute->GetValue().size() / Limits::PointsOfElement;
             if (attribute->GetLocalName() == u"id" && IsSvgAttribute(*node, *attribute))
-                ids_[attribute->GetValue()] = node;
+                ids_.try_emplace(attribute->GetValue(), node);
         }
         if (node->GetLocalName() != u"style") continue;
         const std::string type = GetAttribute(*node, u"type").value_or("");

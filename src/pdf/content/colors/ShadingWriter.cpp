@@ -5,7 +5,8 @@
 namespace QV::PDF {
 
 constexpr std::uint32_t MostCopies = 1000;
-/// How far one copy of a gradient stands behind the last colour of the one before.
+/// How far colours stand apart that share a place: those of copies of a gradient that follow each other, and at its
+/// ends.
 constexpr float Seam = 0.000001f;
 
 static IArray* WriteColor(CObjectStorage& storage, const GradientColorStop& stop)
@@ -26,11 +27,21 @@ IDictionary* WriteExponentialFunction(CObjectStorage& storage, const GradientCol
     return function;
 }
 
+/// What lies before and behind a gradient has its outermost colours, also where others stand at the same place.
+static void PartEnds(GradientStops& stops)
+{
+    const float first = stops.front().position, last = stops.back().position;
+    if (last - first < 4 * Seam) return;
+    for (std::size_t index = 1; index + 1 < stops.size(); ++index)
+        stops[index].position = std::clamp(stops[index].position, first + Seam, last - Seam);
+}
+
 IDictionary* WriteStitchingFunction(CObjectStorage& storage, GradientStops stops)
 {
     if (stops.size() < 2) return nullptr;
     std::stable_sort(stops.begin(), stops.end(),
                      [](const GradientColorStop& a, const GradientColorStop& b) { return a.position < b.position; });
+    PartEnds(stops);
     const GradientColorStop &first = stops.front(), &last = stops.back();
     if (stops.size() == 2 && first.position == 0 && last.position == 1)
         return WriteExponentialFunction(storage, first, last);
@@ -91,7 +102,7 @@ static void FillWithCopies(GradientStops& stops, std::uint32_t copies, IsReverse
             const bool turns = is_reversed(copy);
             GradientColorStop stop = original[turns ? original.size() - 1 - index : index];
             const float distance = (turns ? 1 - stop.position : stop.position) / float(copies);
-            stop.position = start + (copy && index == 0 ? Seam : distance);
+            stop.position = start + (copy ? std::max(Seam, distance) : distance);
             stops.push_back(stop);
         }
     }

@@ -85,6 +85,24 @@ TEST(SvgImport, DrawsWhatBrowsersDraw)
         {"<pattern id='p' width='.5' height='.5'><rect width='25' height='50' fill='red'/>"
          "<rect x='25' width='25' height='50' fill='blue'/></pattern><rect width='100' height='100' fill='url(#p)'/>",
          87, 87, blue},
+        // Colours that share a place: the outermost ones show before and behind the gradient.
+        {"<linearGradient id='g' x1='.4' x2='.6'><stop stop-color='red'/><stop stop-color='blue'/><stop offset='1' "
+         "stop-color='blue'/><stop offset='1' stop-color='lime'/></linearGradient>"
+         "<rect width='100' height='100' fill='url(#g)'/>",
+         20, 50, red},
+        {"<linearGradient id='g' x1='.4' x2='.6'><stop stop-color='red'/><stop stop-color='blue'/><stop offset='1' "
+         "stop-color='blue'/><stop offset='1' stop-color='lime'/></linearGradient>"
+         "<rect width='100' height='100' fill='url(#g)'/>",
+         80, 50, lime},
+        {"<linearGradient id='g'><stop stop-color='red'/></linearGradient><linearGradient id='g'><stop "
+         "stop-color='blue'/></linearGradient><rect width='100' height='100' fill='url(#g)'/>",
+         50, 50, red},
+        {"<path d='M10 60L90 50L10 40' fill='none' stroke='red' stroke-width='8' stroke-miterlimit='-20'/>", 97, 50,
+         white},
+        {"<rect width='50' height='50' fill='var(--none, red)'/>", 20, 20, red},
+        {"<style>:root {--x: blue} g {--y: var(--x)} rect {fill: var(--y, red)}</style>"
+         "<g><rect width='50' height='50'/></g>",
+         20, 20, blue},
         // Too narrow to be seen as stripes.
         {"<linearGradient id='g' spreadMethod='repeat' x2='1e-9'><stop stop-color='red'/><stop offset='1' "
          "stop-color='blue'/></linearGradient><rect width='99' height='99' fill='url(#g)'/>",
