@@ -212,9 +212,10 @@ void CContentToMarkup::WriteLetter(const PDF::Content::ShownGlyph& glyph, bool i
         is_drawing ? parts_.GetClearLetter(font, said, glyph.width)
                    : parts_.GetLetter(font, font.GetEncoding().GetGlyphIndex(glyph.code), glyph.width);
     if (letter.part.empty()) return;
-    const qv_matrix matrix = (is_drawing ? glyph.matrix : GetOutlineMatrix(glyph)) * GetMatrix();
+    const qv_matrix matrix = qv_matrix::Scaling(letter.size, letter.size) *
+                             (is_drawing ? glyph.matrix : GetOutlineMatrix(glyph)) * GetMatrix();
     const bool is_bold = !is_drawn && (has_bold_pen || (!font.IsEmbedded() && font.GetStyle() & FontStyle::Bold));
-    markup_.AddGlyph({letter.part, letter.glyph, said, matrix, glyph.width, paint.color, is_bold});
+    markup_.AddGlyph({letter.part, letter.glyph, said, matrix, glyph.width / letter.size, paint.color, is_bold});
 }
 
 void CContentToMarkup::EndText()

@@ -239,7 +239,7 @@ void CMarkupWriter::AddGlyph(const SMarkupGlyph& glyph)
     qv_matrix way = text_ ? glyph.matrix * text_->matrix.GetInverse() : qv_matrix();
     const bool goes_on = text_ && text_->font == glyph.font && text_->color == glyph.color &&
                          text_->is_bold == glyph.is_bold && text_->level == level && way.IsEqual({}, 0, tolerance) &&
-                         std::fabs(way.f) < tolerance && way.e >= text_->last_origin;
+                         std::fabs(way.f) < tolerance && way.e >= text_->letters.back().origin;
     if (!goes_on) {
         EndText();
         if (!glyph.matrix.IsInvertible()) return;
@@ -250,16 +250,10 @@ void CMarkupWriter::AddGlyph(const SMarkupGlyph& glyph)
         text_->is_bold = glyph.is_bold;
         text_->level = level;
         way = {};
-    } else {
-        text_->indices += text_->last_index + FromUtf8(FormatLength((way.e - text_->last_origin) * 100)) + u";";
     }
-    const std::size_t before = text_->text.size();
-    AppendMarkupText(glyph.text.empty() ? std::u16string_view(u" ") : glyph.text, text_->text);
-    const std::size_t units = text_->text.size() - before;
-    std::string index = units > 1 ? "(" + std::to_string(units) + ":1)" : "";
-    text_->last_index = FromUtf8(index + std::to_string(glyph.index) + ",");
-    text_->last_origin = way.e;
-    text_->last_advance = glyph.advance;
+    std::u16string said;
+    AppendMarkupText(glyph.text.empty() ? std::u16string_view(u" ") : glyph.text, said);
+    text_->letters.push_back({glyph.index, std::move(said), way.e, glyph.advance});
     has_text_ = true;
 }
 
@@ -271,10 +265,16 @@ void CMarkupWriter::EndVisibleText()
 void CMarkupWriter::EndText()
 {
     if (!text_) return;
-    const SText text = *std::exchange(text_, std::nullopt);
+    SText text = *std::exchange(text_, std::nullopt);
+    for (const SLetterRun& run : MakeLetterRuns(std::move(text.letters))) AddLetters(text, run);
+}
+
+void CMarkupWriter::AddLetters(const SText& text, const SLetterRun& run)
+{
     // The size stands in the element, as others read it; the matrix has the rest. Leaning letters are no taller.
     const double size = std::fabs(text.matrix.GetDeterminant()) / std::hypot(text.matrix.a, text.matrix.b);
-    const qv_matrix matrix = qv_matrix::Scaling(1 / size, -1 / size) * text.matrix;
+    const qv_matrix matrix =
+        qv_matrix::Scaling(1 / size, -1 / size) * qv_matrix::Translation(run.GetOrigin(), 0) * text.matrix;
     const std::u16string transform = FormatMatrix(matrix);
     XML::Node* glyphs = AddElement(u"Glyphs", text.level);
     if (!glyphs) return;
@@ -282,12 +282,13 @@ void CMarkupWriter::EndText()
     if (!is_upright) glyphs->SetAttribute(u"RenderTransform", transform);
     glyphs->SetAttribute(u"OriginX", is_upright ? FromUtf8(FormatLength(matrix.e)) : u"0");
     glyphs->SetAttribute(u"OriginY", is_upright ? FromUtf8(FormatLength(matrix.f)) : u"0");
+    if (run.is_right_to_left) glyphs->SetAttribute(u"BidiLevel", u"1");
     glyphs->SetAttribute(u"FontRenderingEmSize", FormatFontSize(size));
     glyphs->SetAttribute(u"FontUri", NeedPart(text.font));
     if (text.is_bold) glyphs->SetAttribute(u"StyleSimulations", u"BoldSimulation");
-    glyphs->SetAttribute(u"UnicodeString", (text.text.starts_with(u'{') ? u"{}" : u"") + text.text);
-    glyphs->SetAttribute(u"Indices", text.indices + text.last_index +
-                                         FromUtf8(FormatLength(std::max(text.last_advance, 0.0) * 100)));
+    const std::u16string said = run.GetText();
+    glyphs->SetAttribute(u"UnicodeString", (said.starts_with(u'{') ? u"{}" : u"") + said);
+    glyphs->SetAttribute(u"Indices", FromUtf8(run.GetIndices()));
     glyphs->SetAttribute(u"Fill", WriteColor(text.color));
 }
 

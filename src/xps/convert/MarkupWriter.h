@@ -2,6 +2,7 @@
 #pragma once
 
 #include "xps/convert/BrushMarkup.h"
+#include "xps/convert/LetterRuns.h"
 
 namespace QV::XPS {
 
@@ -103,10 +104,7 @@ private:
         SMarkupColor color;
         bool is_bold = false;
         LevelPtr level;
-        std::u16string text, indices;
-        /// Of the last letter, in em from the first one.
-        double last_origin = 0, last_advance = 0;
-        std::u16string last_index;
+        std::vector<SLineLetter> letters;
     };
 
     LevelPtr GetLevel();
@@ -120,6 +118,7 @@ private:
     /// As it is shown; empty for what is no picture.
     qv_size GetPictureSize(const std::string& part);
     std::u16string NeedPart(const std::string& part);
+    void AddLetters(const SText& text, const SLetterRun& run);
     std::u16string WriteColor(const SMarkupColor& color);
     void EndVisibleText();
 

@@ -12,6 +12,7 @@
 #include "pdf/content/images/ImageBitmap.h"
 #include "pdf/content/images/ImageReader.h"
 #include "pdf/content/images/XOImage.h"
+#include "pdf/content/interpreter/TextCodes.h"
 #include "platform/App.h"
 #include "platform/streams/MemoryStream.h"
 #include "system/Random.h"
@@ -155,13 +156,15 @@ CPartsFromPDF::SLetter CPartsFromPDF::GetClearLetter(PDF::IFontEx& font, std::u1
     SFontOfDocument& known = place->second;
     if (is_new) {
         known.font = ISmartPtr<PDF::IFontEx>(&font);
+        // Drawings may be of any size in em space, while readers tell blanks by the size of the letters.
+        if (const double height = PDF::Content::LineShape(font).height; height > 0) known.size = height;
         known.written = AddFont(*clear_program_, "clear " + std::to_string(fonts_of_document_.size()), {}, {});
         if (known.written) known.written->glyphs.insert(0);
     }
     if (!known.written) return {NoPart(), 0};
     const std::uint16_t glyph = text.empty() ? std::uint16_t(0) : clear_program_->GetGlyphIndex(text.front());
-    NoteWidth(known.written->widths, font, glyph, width);
-    return {known.written->part, glyph};
+    NoteWidth(known.written->widths, font, glyph, width / known.size);
+    return {known.written->part, glyph, known.size};
 }
 
 void CPartsFromPDF::FinishFonts()

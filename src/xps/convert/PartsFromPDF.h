@@ -31,6 +31,8 @@ public:
         /// Empty for a font without letters that others could read.
         const std::string& part;
         std::uint16_t glyph;
+        /// Its em in that of the PDF font.
+        double size = 1;
     };
     /// The width is in em.
     SLetter GetLetter(PDF::IFontEx& font, std::uint16_t glyph, double width);
@@ -103,6 +105,7 @@ private:
         ISmartPtr<PDF::IFontEx> font;
         /// Null without a program.
         SFont* written = nullptr;
+        double size = 1;
     };
     std::map<PDF::IFontEx*, SFontOfDocument> fonts_of_document_;
     ISmartPtr<IFontFile> clear_program_;

@@ -38,6 +38,7 @@ private:
     ISmartPtr<CTextMeasure> measure_;
     ExtractedText result_;
     CLineBuilder lines_;
+    std::uint32_t glyph_count_ = 0;
 };
 
 bool CTextExtractor::OnGlyphs(SMarkup element)
@@ -53,6 +54,7 @@ bool CTextExtractor::OnGlyphs(SMarkup element)
         if (character.text.empty()) continue;
         TextGlyph glyph;
         glyph.text = std::move(character.text);
+        glyph.number = glyph_count_++;
         glyph.quad = qv_quad(character.box, true).Transform(place);
         glyph.box = character.box;
         glyph.box.width -= character.gap;

@@ -2,10 +2,21 @@
 
 #include "graphics/contexts/ReducedPicture.h"
 #include "graphics/pages/NestedDrawing.h"
+#include "graphics/shapes/PixelSnapping.h"
 
 namespace QV::XPS {
 
 using Drawing::Geometry;
+
+/// Rules and hyphens are often pictures thinner than a pixel, which would only show where they meet its middle.
+static qv_rect CoverPixel(const Drawing::Target& target, const qv_rect& rect)
+{
+    const qv_matrix device = target.GetDeviceMatrix();
+    if (!device.IsInvertible()) return rect;
+    qv_rect pixels = rect;
+    pixels.Transform(device);
+    return pixels.width < 1 || pixels.height < 1 ? Graphics::AlignRect(device, rect, {}) : rect;
+}
 
 bool CTilePainter::TakePixels(double count)
 {
@@ -40,7 +51,10 @@ void CTilePainter::FillOnce(Drawing::Target& target, const Geometry& area, doubl
     if (!is_rectangle || !rect.ContainsRect(shown)) {
         // Pictures that were cut into strips meet without a seam.
         target.GetState().is_aliased |= is_rectangle && brush_.kind == BrushKind::Image;
-        clip.emplace(target, area);
+        if (is_rectangle)
+            clip.emplace(target, *Geometry::CreateRectangle(CoverPixel(target, rect)));
+        else
+            clip.emplace(target, area);
     }
     DrawTile(target, matrix_, opacity * brush_.opacity);
 }
@@ -107,7 +121,7 @@ void CTilePainter::DrawPicture(Drawing::Target& target, const qv_matrix& matrix,
     brush->SetOpacity(float(opacity));
     target.SetTransform(matrix);
     target.GetState().is_aliased = true;
-    target.FillGeometry(*Geometry::CreateRectangle(shown), *brush);
+    target.FillGeometry(*Geometry::CreateRectangle(CoverPixel(target, shown)), *brush);
 }
 
 void CTilePainter::DrawVisual(Drawing::Target& target, const qv_matrix& matrix, double opacity)

@@ -2,6 +2,7 @@
 
 #include "pdf/PDFFiles.h"
 #include "pdf/content/PagesEx.h"
+#include "pdf/content/text/TextOptions.h"
 #include "platform/documents/Combiner.h"
 
 using namespace QV;
@@ -204,6 +205,22 @@ TEST(PDFToXPS, LettersAndDrawingsStandInThePackageOnce)
     resources.Reset(false);
     for (std::uint32_t index = 0; index < resources.GetFontCount(); ++index)
         EXPECT_LT(resources.GetFont(resources.GetFontName(index))->GetFontStream()->GetSize(), 60'000u);
+}
+
+TEST(PDFToXPS, WordsOfDrawnLettersStayWhole)
+{
+    // Of any size in em space.
+    const auto source = Tools::LoadPDF(MakePage(
+        "/Font<</F 5 0 R>>", "BT /F 1 Tf 5 50 Td (aba ab) Tj ET",
+        {"<</Type/Font/Subtype/Type3/FontBBox[0 0 8 10]/FontMatrix[1 0 0 1 0 0]/FirstChar 32/LastChar 98"
+         "/Widths 7 0 R/Encoding<</Differences[32/space 97/a/b]>>/CharProcs<</a 6 0 R/b 6 0 R>>>>",
+         Tools::MakeStreamObject("", "6 0 0 0 0 0 d1 0 0 5 5 re f"),
+         "[4 0 0 0 0 0 0 0 0 0 0 0 0 0 0 0 0 0 0 0 0 0 0 0 0 0 0 0 0 0 0 0 0 0 0 0 0 0 0 0 0 0 0 0 0 0 0 0 0 0 0 0 "
+         "0 0 0 0 0 0 0 0 0 0 0 0 0 6 6]"}));
+    const ISmartPtr<CPackage> package = Convert(source);
+    const std::u16string text = package->GetDocuments().GetOwnDocument(0)->GetPage(0)->GetText(
+        PDF::Content::TextOption::Spaces | PDF::Content::TextOption::OrderCharacters);
+    EXPECT_EQ(text.substr(0, 6), u"aba ab");
 }
 
 TEST(PDFToXPS, LinksAndBookmarksLeadWhereTheyLed)

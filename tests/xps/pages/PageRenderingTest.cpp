@@ -128,13 +128,23 @@ TEST(XPSRendering, PicturesAreCroppedAndPlaced)
     const std::uint8_t rows[] = {0, 0, 255, 0, 255, 0, 255, 0, 0, 0, 0, 0};
     const auto bitmap =
         MakeRef<Graphics::CStreamBitmap>(CreateMemoryStream(rows, sizeof rows), 4, 1, Graphics::PixelBGR24);
-    const auto package = Load(
-        writer.Write({MakeBox("<ImageBrush ImageSource='/Picture.png' ViewboxUnits='Absolute' ViewportUnits='Absolute' "
-                              "Viewbox='1,0,2,1' Viewport='10,10,80,80'/>")}));
+    const std::string brush =
+        "<ImageBrush ImageSource='/Picture.png' ViewboxUnits='Absolute' ViewportUnits='Absolute' ";
+    std::string markup = MakeBox(brush + "Viewbox='1,0,2,1' Viewport='10,10,80,80'/>");
+    // Rules thinner than a pixel.
+    const std::string tops[] = {"20.1", "40.4", "60.6", "80.9"};
+    for (const std::string& top : tops)
+        markup += "<Path Data='M0," + top + " h6 v0.3 h-6 Z'><Path.Fill>" + brush + "Viewbox='0,0,4,1' Viewport='0," +
+                  top + ",6,0.3'/></Path.Fill></Path>";
+    const auto package = Load(writer.Write({markup}));
     bitmap->SetResolution(96);
     package->GetResources().AddBitmap(bitmap, Graphics::ImageContainer::PNG, "Picture.png");
     CShownPage page(*GetPage(*package, 0), nullptr);
     EXPECT_EQ(page.At(5, 50) + page.At(30, 50) + page.At(70, 50) + page.At(95, 50), "FFF0F000FFFF");
+    for (const std::string& top : tops) {
+        const auto y = std::uint32_t(std::stoi(top));
+        EXPECT_NE(page.At(1, y) + page.At(1, y + 1), "FFFFFF") << top;
+    }
 }
 
 TEST(XPSRendering, VisualsThatShowThemselvesEnd)

@@ -1,0 +1,78 @@
+#include "xps/convert/LetterRuns.h"
+
+#include "platform/text/ReadingOrder.h"
+#include "xps/markup/MarkupText.h"
+
+#include <algorithm>
+
+namespace QV::XPS {
+
+double SLetterRun::GetOrigin() const
+{
+    const SLineLetter& first = letters.front();
+    return is_right_to_left ? first.origin + first.advance : first.origin;
+}
+
+std::u16string SLetterRun::GetText() const
+{
+    std::u16string text;
+    for (const SLineLetter& letter : letters) text += letter.text;
+    return text;
+}
+
+std::string SLetterRun::GetIndices() const
+{
+    std::string indices;
+    const double direction = is_right_to_left ? -1 : 1;
+    double pen = GetOrigin();
+    for (std::size_t index = 0; index < letters.size(); ++index) {
+        const SLineLetter& letter = letters[index];
+        const auto get_start = [&](const SLineLetter& any) {
+            return is_right_to_left ? any.origin + any.advance : any.origin;
+        };
+        const bool is_last = index + 1 == letters.size();
+        const double way = is_last ? letter.advance : (get_start(letters[index + 1]) - pen) * direction;
+        // The pen never goes back: accents that begin before their letter ends do so by themselves.
+        const double advance = std::max(way, 0.0), offset = (get_start(letter) - pen) * direction;
+        if (letter.text.size() > 1) indices += "(" + std::to_string(letter.text.size()) + ":1)";
+        indices += std::to_string(letter.index) + "," + FormatLength(advance * 100);
+        if (std::string text = FormatLength(offset * 100); text != "0" && text != "-0") indices += "," + text;
+        if (!is_last) indices += ";";
+        pen += advance * direction;
+    }
+    return indices;
+}
+
+std::vector<SLetterRun> MakeLetterRuns(std::vector<SLineLetter> letters)
+{
+    std::u16string text;
+    std::vector<std::uint32_t> numbers;
+    for (std::uint32_t number = 0; number < letters.size(); ++number) {
+        text += letters[number].text;
+        numbers.resize(text.size(), number);
+    }
+    PutInReadingOrder(text, nullptr, &numbers);
+
+    std::vector<SLetterRun> runs;
+    std::uint32_t last = 0;
+    for (std::size_t start = 0; start < text.size();) {
+        const std::uint32_t number = numbers[start];
+        std::size_t end = start + 1;
+        while (end < text.size() && numbers[end] == number) ++end;
+        // Brackets may have been turned round.
+        letters[number].text = text.substr(start, end - start);
+        const bool goes_left = number + 1 == last, goes_right = number == last + 1;
+        const bool goes_on = !runs.empty() && (goes_left || goes_right) &&
+                             (runs.back().letters.size() == 1 || runs.back().is_right_to_left == goes_left);
+        if (!goes_on)
+            runs.emplace_back();
+        else
+            runs.back().is_right_to_left = goes_left;
+        runs.back().letters.push_back(std::move(letters[number]));
+        last = number;
+        start = end;
+    }
+    return runs;
+}
+
+} // namespace QV::XPS

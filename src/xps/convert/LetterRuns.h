@@ -1,0 +1,33 @@
+// Letters of a line as they are read.
+#pragma once
+
+#include <cstdint>
+#include <string>
+#include <vector>
+
+namespace QV::XPS {
+
+struct SLineLetter {
+    std::uint16_t index;
+    std::u16string text;
+    /// In em, from left to right.
+    double origin, advance;
+};
+
+/// Letters that follow each other in one direction, in the order of reading.
+struct SLetterRun {
+    std::vector<SLineLetter> letters;
+    bool is_right_to_left = false;
+
+    /// Where its first letter begins: its right end for runs to the left.
+    double GetOrigin() const;
+    std::u16string GetText() const;
+    /// As "Indices" has them.
+    std::string GetIndices() const;
+};
+
+/// The letters come as they stand, from left to right. Numbers and Latin words in Arabic and Hebrew text have runs of
+/// their own.
+std::vector<SLetterRun> MakeLetterRuns(std::vector<SLineLetter> letters);
+
+} // namespace QV::XPS

@@ -1,0 +1,51 @@
+#include "xps/convert/LetterRuns.h"
+
+#include "base/Unicode.h"
+
+#include <gtest/gtest.h>
+
+namespace QV::XPS {
+namespace {
+
+/// Each letter is half an em wide; its index is its place in the line.
+std::vector<SLineLetter> MakeLine(std::u16string_view text)
+{
+    std::vector<SLineLetter> letters;
+    for (const char16_t unit : text)
+        letters.push_back({std::uint16_t(letters.size()), std::u16string(1, unit), 0.5 * double(letters.size()), 0.5});
+    return letters;
+}
+
+TEST(XPSLetterRuns, FollowEachOtherAsTheyAreRead)
+{
+    // As they stand, and as they are read: "<" for runs to the left.
+    const std::pair<std::u16string_view, std::string_view> cases[] = {
+        {u"one two", "one two|"},
+        {u"םולש", "<שלום|"},
+        {u"(ב)15 ףיעס", "<סעיף |15|<(ב)|"},
+        {u"abc םולש def", "abc |<שלום| def|"},
+    };
+    for (const auto& [line, read] : cases) {
+        std::string text;
+        for (const SLetterRun& run : MakeLetterRuns(MakeLine(line)))
+            text += (run.is_right_to_left ? "<" : "") + ToUtf8(run.GetText()) + "|";
+        EXPECT_EQ(text, read);
+    }
+}
+
+TEST(XPSLetterRuns, LettersKeepTheirPlaces)
+{
+    const SLetterRun run = MakeLetterRuns(MakeLine(u"גבא")).at(0);
+    EXPECT_DOUBLE_EQ(run.GetOrigin(), 1.5);
+    EXPECT_EQ(run.GetIndices(), "2,50;1,50;0,50");
+    // A vowel below its letter, which has no width.
+    std::vector<SLineLetter> letters = MakeLine(u"בָא");
+    letters[1] = {1, u"\u05B8", 0.7, 0};
+    letters[2].origin = 0.5;
+    const SLetterRun marked = MakeLetterRuns(std::move(letters)).at(0);
+    EXPECT_EQ(marked.GetText(), u"א\u05B8ב");
+    EXPECT_EQ(marked.GetIndices(), "2,30;1,20;0,50");
+}
+
+} // namespace
+} // namespace QV::XPS
