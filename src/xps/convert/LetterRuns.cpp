@@ -36,7 +36,9 @@ std::string SLetterRun::GetIndices() const
         const double advance = std::max(way, 0.0), offset = (get_start(letter) - pen) * direction;
         if (letter.text.size() > 1) indices += "(" + std::to_string(letter.text.size()) + ":1)";
         indices += std::to_string(letter.index) + "," + FormatLength(advance * 100);
-        if (std::string text = FormatLength(offset * 100); text != "0" && text != "-0") indices += "," + text;
+        const std::string along = FormatLength(offset * 100), up = FormatLength(letter.rise * 100);
+        if (along != "0" || up != "0") indices += "," + along;
+        if (up != "0") indices += "," + up;
         if (!is_last) indices += ";";
         pen += advance * direction;
     }
@@ -63,6 +65,7 @@ std::vector<SLetterRun> MakeLetterRuns(std::vector<SLineLetter> letters)
         letters[number].text = text.substr(start, end - start);
         const bool goes_left = number + 1 == last, goes_right = number == last + 1;
         const bool goes_on = !runs.empty() && (goes_left || goes_right) &&
+                             runs.back().letters.front().look == letters[number].look &&
                              (runs.back().letters.size() == 1 || runs.back().is_right_to_left == goes_left);
         if (!goes_on)
             runs.emplace_back();

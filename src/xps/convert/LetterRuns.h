@@ -12,6 +12,10 @@ struct SLineLetter {
     std::u16string text;
     /// In em, from left to right.
     double origin, advance;
+    /// Above the line, as accents stand.
+    double rise = 0;
+    /// Letters of different looks have runs of their own.
+    std::size_t look = 0;
 };
 
 /// Letters that follow each other in one direction, in the order of reading.

@@ -237,29 +237,32 @@ void CMarkupWriter::AddGlyph(const SMarkupGlyph& glyph)
     constexpr double tolerance = 0.002;
     const LevelPtr level = GetLevel();
     qv_matrix way = text_ ? glyph.matrix * text_->matrix.GetInverse() : qv_matrix();
-    const bool goes_on = text_ && text_->font == glyph.font && text_->color == glyph.color &&
-                         text_->is_bold == glyph.is_bold && text_->level == level && way.IsEqual({}, 0, tolerance) &&
-                         std::fabs(way.f) < tolerance && way.e >= text_->letters.back().origin;
+    const double step = text_ ? way.e - text_->letters.back().origin : 0;
+    // Accents stand anywhere above and below their letters.
+    const bool is_accent = glyph.advance == 0 && std::fabs(way.f) < 1 && std::fabs(step) < 1;
+    const bool goes_on = text_ && text_->level == level && way.IsEqual({}, 0, tolerance) &&
+                         (is_accent || (std::fabs(way.f) < tolerance && step >= 0));
     if (!goes_on) {
         EndText();
         if (!glyph.matrix.IsInvertible()) return;
         text_.emplace();
-        text_->font = glyph.font;
         text_->matrix = glyph.matrix;
-        text_->color = glyph.color;
-        text_->is_bold = glyph.is_bold;
         text_->level = level;
         way = {};
     }
+    STextLook look{glyph.font, glyph.color, glyph.is_bold};
+    if (text_->looks.empty() || !(text_->looks.back() == look)) text_->looks.push_back(std::move(look));
     std::u16string said;
     AppendMarkupText(glyph.text.empty() ? std::u16string_view(u" ") : glyph.text, said);
-    text_->letters.push_back({glyph.index, std::move(said), way.e, glyph.advance});
+    text_->letters.push_back(
+        {glyph.index, std::move(said), way.e, glyph.advance, is_accent ? way.f : 0, text_->looks.size() - 1});
     has_text_ = true;
 }
 
 void CMarkupWriter::EndVisibleText()
 {
-    if (text_ && text_->color.alpha > 0) EndText();
+    if (text_ && std::ranges::any_of(text_->looks, [](const STextLook& look) { return look.color.alpha > 0; }))
+        EndText();
 }
 
 void CMarkupWriter::EndText()
@@ -276,6 +279,7 @@ void CMarkupWriter::AddLetters(const SText& text, const SLetterRun& run)
     const qv_matrix matrix =
         qv_matrix::Scaling(1 / size, -1 / size) * qv_matrix::Translation(run.GetOrigin(), 0) * text.matrix;
     const std::u16string transform = FormatMatrix(matrix);
+    const STextLook& look = text.looks[run.letters.front().look];
     XML::Node* glyphs = AddElement(u"Glyphs", text.level);
     if (!glyphs) return;
     const bool is_upright = matrix.IsEqual({}, 0, 1e-6);
@@ -284,12 +288,12 @@ void CMarkupWriter::AddLetters(const SText& text, const SLetterRun& run)
     glyphs->SetAttribute(u"OriginY", is_upright ? FromUtf8(FormatLength(matrix.f)) : u"0");
     if (run.is_right_to_left) glyphs->SetAttribute(u"BidiLevel", u"1");
     glyphs->SetAttribute(u"FontRenderingEmSize", FormatFontSize(size));
-    glyphs->SetAttribute(u"FontUri", NeedPart(text.font));
-    if (text.is_bold) glyphs->SetAttribute(u"StyleSimulations", u"BoldSimulation");
+    glyphs->SetAttribute(u"FontUri", NeedPart(look.font));
+    if (look.is_bold) glyphs->SetAttribute(u"StyleSimulations", u"BoldSimulation");
     const std::u16string said = run.GetText();
     glyphs->SetAttribute(u"UnicodeString", (said.starts_with(u'{') ? u"{}" : u"") + said);
     glyphs->SetAttribute(u"Indices", FromUtf8(run.GetIndices()));
-    glyphs->SetAttribute(u"Fill", WriteColor(text.color));
+    glyphs->SetAttribute(u"Fill", WriteColor(look.color));
 }
 
 // Pictures

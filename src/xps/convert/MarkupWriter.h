@@ -97,13 +97,18 @@ private:
         std::size_t depth = 1;
     };
     using LevelPtr = std::shared_ptr<const SLevel>;
-    /// Letters that wait for the next one.
-    struct SText {
+    struct STextLook {
+        bool operator==(const STextLook&) const = default;
+
         std::string font;
-        qv_matrix matrix;
         SMarkupColor color;
         bool is_bold = false;
+    };
+    /// Letters of a line that wait for the next one.
+    struct SText {
+        qv_matrix matrix;
         LevelPtr level;
+        std::vector<STextLook> looks;
         std::vector<SLineLetter> letters;
     };
 

@@ -41,10 +41,11 @@ TEST(XPSLetterRuns, LettersKeepTheirPlaces)
     // A vowel below its letter, which has no width.
     std::vector<SLineLetter> letters = MakeLine(u"בָא");
     letters[1] = {1, u"\u05B8", 0.7, 0};
+    letters[1].rise = 0.1;
     letters[2].origin = 0.5;
     const SLetterRun marked = MakeLetterRuns(std::move(letters)).at(0);
     EXPECT_EQ(marked.GetText(), u"א\u05B8ב");
-    EXPECT_EQ(marked.GetIndices(), "2,30;1,20;0,50");
+    EXPECT_EQ(marked.GetIndices(), "2,30;1,20,0,10;0,50");
 }
 
 } // namespace
