@@ -23,7 +23,7 @@ public:
     bool HasItems() const { return !items_.empty(); }
     double GetOffset() const { return offset_; }
     double GetAvailableWidth() const { return available_; }
-    double GetUsedWidth() const { return used_; }
+    double GetUsedWidth() const { return is_squeezed_ ? std::min(used_, available_) : used_; }
     double GetFloatWidth() const;
     double GetFloatHeight() const;
     double GetBaseline() const { return std::max(text_above_, above_); }
@@ -32,6 +32,8 @@ public:
     void SetMinHeight(double height) { least_height_ = std::max(least_height_, height); }
     /// It ended because it was full, so that it can be justified.
     void MarkWrapped() { is_wrapped_ = true; }
+    /// Its blanks give way to the rest.
+    void MarkSqueezed() { is_squeezed_ = true; }
     /// What floats at the right moves along.
     void LimitWidth(double width);
 
@@ -60,6 +62,7 @@ private:
     /// Of the highest font.
     double text_ascent_ = 0;
     bool is_wrapped_ = false;
+    bool is_squeezed_ = false;
     bool has_content_ = false;
 };
 

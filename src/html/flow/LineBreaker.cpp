@@ -164,6 +164,26 @@ double CLineBreaker::ShortenIndent(double missing)
     return given;
 }
 
+/// Takes all that is left where narrower blanks make room for it: drawings made of letters, and tables of programs,
+/// hold together only as long as their lines do.
+bool CLineBreaker::Squeeze(double room)
+{
+    constexpr std::uint32_t longest = 300;
+    constexpr double share = 0.3;
+    const Place all{items_.size(), std::uint32_t(text_.size())};
+    if (all.position - start_.position > longest) return false;
+    for (std::size_t item = start_.item; item < items_.size(); ++item)
+        if (IsApart(items_[item]) || !items_[item].keeps_blanks) return false;
+    const double trailing = GetBlankWidth(start_, all);
+    double blanks = -trailing;
+    for (std::uint32_t position = first_letter_; position < all.position; ++position)
+        if (text_[position] == u' ') blanks += GetLetterWidth(position);
+    if (GetWidth(start_, all) - trailing - room > share * blanks) return false;
+    end_ = all;
+    is_squeezed_ = hangs_ = true;
+    return true;
+}
+
 /// Answers the room that is left. Each line takes as many as stand beside each other in it.
 double CLineBreaker::TakeLateFloats(const SRoom& room)
 {
@@ -183,7 +203,7 @@ double CLineBreaker::TakeLateFloats(const SRoom& room)
 CLineBreaker::Result CLineBreaker::FindLine(const SRoom& room, bool breaks)
 {
     BeginLine();
-    hangs_ = false;
+    hangs_ = is_squeezed_ = false;
     double left = TakeLateFloats(room);
     bool has_floats = !first_floats_.empty(), is_empty = true;
     // Only where nothing is in the way a line must take what it can't hold.
@@ -216,6 +236,8 @@ CLineBreaker::Result CLineBreaker::FindLine(const SRoom& room, bool breaks)
         } else {
             const Place word = FindWordEnd(end_);
             const double width = GetWidth(end_, word), blanks = GetBlankWidth(end_, word);
+            if (breaks && width - blanks > left + GeometryTolerance && !has_floats && Squeeze(room.width))
+                return Result::Finished;
             // An indent is nothing to end a line for: it gives way to the first word.
             if (breaks && width - blanks > GeometryTolerance && IsIndented()) {
                 left += ShortenIndent(width - blanks - left);

@@ -37,6 +37,8 @@ public:
         const CContentFragment* fragment;
         CXHTMLTextItem::Part text{};
     };
+    /// Its blanks have to be narrower than they are.
+    bool IsSqueezed() const { return is_squeezed_; }
     /// Without blanks at its ends.
     std::vector<SPiece> GetLine() const;
 
@@ -66,6 +68,7 @@ private:
     void BeginLine();
     bool IsIndented() const;
     double ShortenIndent(double missing);
+    bool Squeeze(double room);
     double TakeLateFloats(const SRoom& room);
     std::uint32_t FindLastLetter() const;
     std::optional<CXHTMLTextItem::Part> GetText(const Item& item, std::uint32_t last_letter) const;
@@ -85,6 +88,7 @@ private:
     std::uint32_t first_letter_ = 0;
     /// It is full, so that blanks at its end aren't shown even where they are kept.
     bool hangs_ = false;
+    bool is_squeezed_ = false;
     /// Floats that had no room and come first in the next line; in the line that was found, those of the one before.
     std::vector<std::size_t> late_floats_, first_floats_;
 };

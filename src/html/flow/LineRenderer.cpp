@@ -79,17 +79,28 @@ void CLineRenderer::Render()
     if (!boxes_.empty()) DrawInlineDecorations(target_, boxes_, page_.layouter);
 }
 
+/// Blanks that may change their width.
+std::uint32_t CLineRenderer::CountGaps() const
+{
+    std::uint32_t gaps = 0;
+    for (const auto& item : line_.items_)
+        if (item->GetObjectType() == ObjectType::Text)
+            gaps += static_cast<const CXHTMLTextItem&>(*item).GetPart().blanks;
+    return gaps;
+}
+
 /// Where the first item begins, by the alignment.
 double CLineRenderer::GetX()
 {
     const double x = place_.x + line_.offset_, room = line_.available_ - line_.used_;
+    if (line_.is_squeezed_ && room < 0) {
+        const std::uint32_t gaps = CountGaps();
+        word_spacing_ = gaps ? room / gaps : 0;
+    }
     if (line_.items_.empty() || room <= 0 || line_.items_.front()->GetObjectType() == ObjectType::Table) return x;
     const IStyle& style = *line_.items_.front()->GetStyle();
     if (style.IsJustified()) {
-        std::uint32_t gaps = 0;
-        for (const auto& item : line_.items_)
-            if (item->GetObjectType() == ObjectType::Text)
-                gaps += static_cast<const CXHTMLTextItem&>(*item).GetPart().blanks;
+        const std::uint32_t gaps = CountGaps();
         if (line_.is_wrapped_ && gaps) word_spacing_ = room / gaps;
         return is_right_to_left_ && word_spacing_ == 0 ? x + room : x;
     }

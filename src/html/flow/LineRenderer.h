@@ -21,6 +21,7 @@ private:
         bool is_behind_gap;
     };
 
+    std::uint32_t CountGaps() const;
     double GetX();
     /// Places in a line count from where it is read from. The left edge on the page of what is `width` wide there.
     double GetLeft(double x, double width) const { return is_right_to_left_ ? start_ + end_ - x - width : x; }

@@ -92,6 +92,7 @@ bool CXHTMLPlaceContext::FlushLine(bool break_lines)
             if (pieces.empty()) continue;
             AddPieces(*line, pieces);
             if (result == Wrapped) line->MarkWrapped();
+            if (breaker.IsSqueezed()) line->MarkSqueezed();
             filling_->marker_width = 0;
         }
         CloseLine(line);

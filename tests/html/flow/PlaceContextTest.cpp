@@ -146,8 +146,13 @@ TEST(PlaceContext, LinesEndWhereTheirScriptAllowsIt)
 TEST(PlaceContext, BlanksThatAreKeptEndNoLine)
 {
     const std::pair<std::u16string_view, std::u16string_view> cases[] = {
-        {u"  |            ", u"  |"},      {u"  abc     defghijk", u"  abc|defghijk"}, {u"    abcdefgh", u"  abcdefgh"},
-        {u"            x", u"         x"}, {u"  abcdefghijklm", u"abcdefghij|klm"},
+        {u"  |            ", u"  |"},
+        {u"  abc     defghijk", u"  abc|defghijk"},
+        {u"    abcdefgh", u"  abcdefgh"},
+        {u"                    x", u"         x"},
+        {u"  abcdefghijklm", u"abcdefghij|klm"},
+        // Narrower blanks make room for drawings.
+        {u"  |       #   ", u"  |       #"},
     };
     for (const auto& [text, lines] : cases) {
         CLayout layout(60.1);
