@@ -6,24 +6,28 @@
 
 namespace Host {
 
-CArguments::CArguments(int count, char** values, const std::vector<std::string>& known, bool takes_many_files)
+CArguments::CArguments(std::span<char*> words, std::span<const Option> known, bool takes_many_files)
 {
-    const auto is_known = [&](const std::string& name) {
-        return std::find(known.begin(), known.end(), name) != known.end();
-    };
-    for (int index = 0; index < count; ++index) {
-        const std::string text = values[index];
-        if (!text.starts_with('-') || text == "-") {
+    bool takes_options = true;
+    for (std::size_t index = 0; index < words.size(); ++index) {
+        const std::string text = words[index];
+        if (takes_options && text == "--") {
+            takes_options = false;
+            continue;
+        }
+        if (!takes_options || !text.starts_with('-') || text == "-") {
             if (!files_.empty() && !takes_many_files) throw CUsageError("one file at a time, please: " + text);
             files_.push_back(text);
-        } else if (is_known(text)) {
+            continue;
+        }
+        const auto option = std::ranges::find(known, text, &Option::name);
+        if (option == known.end()) throw CUsageError("unknown option " + text);
+        if (!*option->value) {
             options_[text] = "";
-        } else if (!is_known(text + "=")) {
-            throw CUsageError("unknown option " + text);
-        } else if (index + 1 == count) {
+        } else if (index + 1 == words.size()) {
             throw CUsageError(text + " needs a value");
         } else {
-            options_[text] = values[++index];
+            options_[text] = words[++index];
         }
     }
     if (files_.empty() || files_.front().empty()) throw CUsageError("which file?");

@@ -2,6 +2,7 @@
 #pragma once
 
 #include <map>
+#include <span>
 #include <stdexcept>
 #include <string>
 #include <vector>
@@ -14,11 +15,18 @@ public:
     using std::runtime_error::runtime_error;
 };
 
-/// "FILE --page 3 -o out.png". Options may stand anywhere and take one value each, except for switches.
+struct Option {
+    /// With its dashes.
+    const char* name;
+    /// What stands behind it, such as "FILE"; empty for switches.
+    const char* value;
+    const char* purpose;
+};
+
+/// "FILE --page 3 -o out.png". Options may stand anywhere, up to "--", which makes names of all that follows.
 class CArguments {
 public:
-    /// `known` names the options, those that take a value with "=" at the end.
-    CArguments(int count, char** values, const std::vector<std::string>& known, bool takes_many_files = false);
+    CArguments(std::span<char*> words, std::span<const Option> known, bool takes_many_files = false);
 
     const std::string& GetFile() const { return files_.front(); }
     const std::vector<std::string>& GetFiles() const { return files_; }

@@ -1,4 +1,5 @@
 #include "Commands.h"
+#include "Errors.h"
 #include "Formats.h"
 
 #include "pdf/core/document/DocCollections.h"
@@ -38,7 +39,9 @@ ISmartPtr<PDF::IDocumentEx> OpenDocument(const CArguments& arguments)
 
 ISmartPtr<PDF::IDocumentEx> OpenDocument(const CArguments& arguments, const std::string& file)
 {
-    return OpenAnyFormat(arguments, file);
+    ISmartPtr<PDF::IDocumentEx> document = OpenAnyFormat(arguments, file);
+    if (document->GetPages()->GetCount() == 0) throw CFileError{file, "the document has no pages"};
+    return document;
 }
 
 PDFDocumentPtr OpenPDF(const CArguments& arguments, const std::string& file)

@@ -1,5 +1,7 @@
 #include "Errors.h"
 
+#include <cstdio>
+
 namespace Host {
 
 const char* Describe(std::uint32_t code)
@@ -11,10 +13,31 @@ const char* Describe(std::uint32_t code)
     case Error::OutOfMemory: return "not enough memory";
     case Error::OutOfSpace: return "no space left";
     case Error::AuthFailed: return "the password is wrong";
-    case Error::InvalidFormat: return "this is no PDF file, or too much of it is damaged";
+    case Error::InvalidFormat: return "too much of it is damaged";
     case Error::NotImplemented: return "the library can't do this yet";
     case Error::DocSecurity: return "the file is protected: if a password opens it, use --password";
-    default: return GetErrorName(code);
+    case Error::PermDenied: return "its author doesn't allow this";
+    case Error::CryptoEngine: return "the certificate or its key can't be used for this";
+    case Error::InternetConnect: return "there is no connection";
+    default: return "the library can't do this with it";
+    }
+}
+
+static void Show(const std::string& file, const char* problem)
+{
+    std::fprintf(stderr, "velantro: %s: %s\n", file.c_str(), problem);
+}
+
+void TellError(const std::string& file)
+{
+    try {
+        throw;
+    } catch (const CFileError& error) {
+        Show(error.file, error.problem.c_str());
+    } catch (const QV::CException& error) {
+        Show(file, Describe(error.GetCode()));
+    } catch (const std::exception& error) {
+        Show(file, error.what());
     }
 }
 
@@ -25,9 +48,10 @@ void TellMissing(const std::string& file, const std::string& problem)
     missing.push_back({file, problem});
 }
 
-const std::vector<CFileError>& GetMissing()
+bool ShowMissing()
 {
-    return missing;
+    for (const CFileError& part : missing) Show(part.file, part.problem.c_str());
+    return !missing.empty();
 }
 
 } // namespace Host

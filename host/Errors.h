@@ -17,11 +17,14 @@ struct CFileError {
     std::string problem;
 };
 
+/// Inside of a catch block: tells the user what went wrong with the command for `file`.
+void TellError(const std::string& file);
+
 /// For what a command can't give while all else is there: it goes on, but the user hears of it at the end, and the
 /// program's code tells, too.
 void TellMissing(const std::string& file, const std::string& problem);
-/// In the order in which it was told.
-const std::vector<CFileError>& GetMissing();
+/// Tells all of it, and whether there was any.
+bool ShowMissing();
 
 /// What `action` fails with is told of `file`.
 template<class Action>

@@ -4,6 +4,7 @@
 #pragma once
 
 #include "Arguments.h"
+#include "FileLook.h"
 #include "pdf/core/DocumentEx.h"
 #include "platform/documents/Document.h"
 
@@ -18,37 +19,6 @@ class IXOForm;
 namespace Host {
 
 using PDFDocumentPtr = QV::ISmartPtr<QV::PDF::IDocumentEx>;
-
-/// In small letters, without the "."; empty for none.
-std::string GetNameEnding(const std::string& file);
-
-/// Enough of a file to tell its format.
-class CFileLook {
-public:
-    /// Addresses of web pages have no bytes to look at.
-    explicit CFileLook(const std::string& file);
-
-    bool IsAddress() const { return is_address_; }
-    const std::string& GetStart() const { return start_; }
-    bool BeginsWith(std::string_view bytes, std::size_t offset = 0) const;
-    /// Whether it is a ZIP archive with an entry of this name, or whose name begins or ends so.
-    bool HasEntry(std::string_view name) const;
-    /// Nothing but text, with a tag somewhere at the start.
-    bool IsMarkup() const;
-    /// Letters and line ends alone, and no part of a PDF file.
-    bool IsText() const;
-    /// The local name of its outermost element; empty for what is no XML.
-    std::u16string GetXmlRoot() const;
-    bool IsDxf() const;
-    std::string GetNameEnding() const { return Host::GetNameEnding(file_); }
-
-private:
-    std::string file_;
-    bool is_address_;
-    std::string start_;
-    /// Of archives, which name their entries there.
-    std::string end_;
-};
 
 /// Opens a PDF file, or makes a new document in memory of what another file shows.
 PDFDocumentPtr OpenAnyFormat(const CArguments& arguments, const std::string& file);
@@ -66,6 +36,8 @@ PDFDocumentPtr OpenFB2(const CArguments& arguments, const std::string& file);
 PDFDocumentPtr OpenMOBI(const CArguments& arguments, const std::string& file);
 PDFDocumentPtr OpenXPSAsPDF(const CArguments& arguments, const std::string& file);
 PDFDocumentPtr OpenPlainText(const CArguments& arguments, const std::string& file);
+/// Photographs, faxes and scans: a page for each frame. Null for what is no picture.
+PDFDocumentPtr OpenPicture(const std::string& file);
 PDFDocumentPtr OpenSVG(const CArguments& arguments, const std::string& file);
 PDFDocumentPtr OpenFormula(const CArguments& arguments, const std::string& file);
 /// On A4, as large as it fits: drawings of CAD programs don't know how large they are on paper.

@@ -11,8 +11,9 @@ namespace Host {
 
 using namespace QV;
 
-static void TellDamagedSheets(OOXML::IExcelWorkbook& workbook, const std::string& file)
+static void TellDamage(OOXML::IExcelWorkbook& workbook, const std::string& file)
 {
+    if (workbook.LacksTexts()) TellMissing(file, "the texts of its cells are damaged and left out");
     for (std::uint32_t index = 0; index < workbook.GetWorksheetCount(); ++index)
         if (const OOXML::IExcelWorksheet& sheet = workbook.GetWorksheet(index); sheet.IsLeftOut())
             TellMissing(file, "the sheet \"" + ToLine(sheet.GetName()) + "\" is damaged and left out");
@@ -22,7 +23,16 @@ PDFDocumentPtr OpenOfficeDocument(const CArguments& arguments, const std::string
 {
     IAppFactory& factory = EntryPoint()->GetFactory();
     const ISmartPtr<OOXML::IPackage> package = factory.CreateOOXMLPackage();
-    package->Open(factory.OpenFileForReading(DecodePath(file)));
+    try {
+        package->Open(factory.OpenFileForReading(DecodePath(file)));
+    } catch (const CException& error) {
+        // Protected files are packed as the old ones were.
+        const CFileLook look(file);
+        if (error.GetCode() != Error::InvalidFormat || !look.BeginsWith("\xD0\xCF\x11\xE0") ||
+            look.GetNameEnding().ends_with('x'))
+            throw;
+        throw CFileError{file, "office files from before 2007, such as .doc and .xls, can't be opened"};
+    }
     if (package->GetPackageType() == OOXML::PackageType::Encrypted) {
         if (!arguments.Has("--password")) throw CException(Error::DocSecurity);
         if (!package->Decrypt(DecodeName(arguments.Get("--password")))) throw CException(Error::AuthFailed);
@@ -39,7 +49,7 @@ PDFDocumentPtr OpenOfficeDocument(const CArguments& arguments, const std::string
         std::fputs("Slides become blank pages: what is on them can't be drawn.\n", stderr);
     const ISmartPtr<ISimpleDocument> document = package->CreateDocument(nullptr);
     if (!document) throw CFileError{file, "this kind of office document can't be shown"};
-    if (workbook) TellDamagedSheets(*workbook, file);
+    if (workbook) TellDamage(*workbook, file);
     return ConvertToPDF(*document);
 }
 

@@ -41,9 +41,12 @@ static void OptimizePictures(PDF::IOptimizer& optimizer, const CArguments& argum
 void OptimizeDocument(const CArguments& arguments)
 {
     const std::string path = GetPDFTarget(arguments);
+    // The least and the most that pictures can lose.
+    if (const double scale = arguments.GetNumber("--scale", 0.5); scale <= 0.01 || scale >= 0.99)
+        throw CUsageError("--scale takes a factor between 0.01 and 0.99, such as 0.5");
+    if (arguments.GetNumber("--quality", 100) > 100) throw CUsageError("--quality takes 1 to 100");
     const ISmartPtr<PDF::IDocumentEx> document = OpenDocument(arguments);
     CheckSaveWhole(*document, arguments);
-    if (!document->GetPages()->GetCount()) throw std::runtime_error("the document has no pages");
     const bool was_damaged = document->GetProperties().IsModified();
     PDF::IOptimizer& optimizer = document->GetOptimizer();
     if (arguments.Has("--scale") || arguments.Has("--quality")) OptimizePictures(optimizer, arguments);

@@ -3,8 +3,10 @@
 #include "Output.h"
 #include "XPS.h"
 
+#include "composed/FragmentDocument.h"
 #include "composed/sheets/Providers.h"
 #include "platform/Application.h"
+#include "platform/documents/DocumentProvider.h"
 #include "platform/documents/PrintProvider.h"
 
 #include <cstdio>
@@ -24,12 +26,14 @@ public:
     }
 };
 
-void ChooseSheets(IPrintProvider& printing, const CArguments& arguments)
+/// The document with the pages of "--pages" alone, in their order.
+ISmartPtr<IBaseDocument> ChoosePrinted(const ISmartPtr<IBaseDocument>& document, const std::string& pages)
 {
-    if (!arguments.Has("--pages")) return;
-    printing.SetPageSet(PageSet::Range);
-    if (!arguments.Get("--pages").empty()) printing.SetPageRange(DecodeName(arguments.Get("--pages")));
-    if (printing.GetSheetCount() == 0) throw CUsageError("--pages names nothing that is there: try 5-3,1");
+    const ISmartPtr<IFragmentDocument> chosen = EntryPoint()->GetFactory().CreateFragmentDocument();
+    chosen->SetSource(document, DecodeName(pages));
+    if (chosen->CreateViewable()->GetPageCount() == 0)
+        throw CUsageError("--pages names nothing that is there: try 5-3,1");
+    return chosen;
 }
 
 template<class Provider>
@@ -93,9 +97,7 @@ ISmartPtr<IBaseDocument> LayOut(const ISmartPtr<IBaseDocument>& document, const 
 ISmartPtr<IBaseDocument> OpenPrintable(const CArguments& arguments)
 {
     if (const ISmartPtr<XPS::IPackageEx> package = OpenXPS(arguments.GetFile())) return package;
-    const ISmartPtr<PDF::IDocumentEx> document = OpenDocument(arguments);
-    if (document->GetPages()->GetCount() == 0) throw std::runtime_error("the document has no pages");
-    return document;
+    return OpenDocument(arguments);
 }
 
 } // namespace
@@ -104,11 +106,11 @@ void PrintDocument(const CArguments& arguments)
 {
     const std::string path = GetPDFTarget(arguments);
     ISmartPtr<IBaseDocument> document = OpenPrintable(arguments);
+    if (arguments.Has("--pages")) document = ChoosePrinted(document, arguments.Get("--pages"));
     if (arguments.Has("--sheets")) document = LayOut(document, arguments.Get("--sheets"));
     const StreamPtr output = EntryPoint()->GetFactory().CreateMemoryStream();
     const ISmartPtr<IPrintProvider> printing =
         document->CreatePrintProvider({DecodeName(arguments.GetFile()), {}, {}, output});
-    ChooseSheets(*printing, arguments);
     // Those that are meant for paper.
     printing->SetRenderFlags(PDF::IPage::AllAnnotations);
     CSheetProgress progress;

@@ -81,6 +81,7 @@ void SavePicture(Graphics::IBitmapData& picture, const std::string& path, Graphi
 /// Whatever has them: a picture of each page at a resolution, with the blue first if that is asked for.
 struct PageSource {
     std::uint32_t count;
+    /// Null for a page that can't be drawn.
     std::function<ISmartPtr<Graphics::IBitmapData>(std::uint32_t index, double dpi, bool blue_first)> draw;
 };
 
@@ -97,6 +98,7 @@ void SavePages(const CArguments& arguments, const PageSource& pages)
         const std::string path = chosen.size() == 1 ? target : AddNumber(target, index + 1, pages.count);
         const ISmartPtr<Graphics::IBitmapData> picture =
             pages.draw(index, dpi, container == Graphics::ImageContainer::BMP);
+        if (!picture) continue;
         picture->SetResolution(dpi);
         SavePicture(*picture, path, container);
         EntryPoint()->ReleasePictures(pictures_of_many_pages);
@@ -115,9 +117,12 @@ void RenderPages(const CArguments& arguments)
     const ISmartPtr<XPS::IPackageEx> package = OpenXPS(arguments.GetFile());
     if (!package) return RenderPages(arguments, &DrawPage);
     SavePages(arguments, {package->GetPageCount(), [&](std::uint32_t index, double dpi, bool) {
-                              const ISmartPtr<XPS::IPageEx> page = GetPage(*package, index);
-                              const qv_matrix matrix = page->GetDisplayMatrix(1, 0, 0, 0, dpi);
-                              return DrawWithin([&] { return page->CreateBitmapOnWhite(&matrix, 0); });
+                              ISmartPtr<Graphics::IBitmapData> picture;
+                              UsePage(*package, index, [&](XPS::IPageEx& page) {
+                                  const qv_matrix matrix = page.GetDisplayMatrix(1, 0, 0, 0, dpi);
+                                  picture = DrawWithin([&] { return page.CreateBitmapOnWhite(&matrix, 0); });
+                              });
+                              return picture;
                           }});
 }
 

@@ -33,8 +33,11 @@ void ShowPages(const CArguments& arguments, std::uint32_t count,
 void ShowText(const CArguments& arguments)
 {
     if (const ISmartPtr<XPS::IPackageEx> package = OpenXPS(arguments.GetFile()))
-        return ShowPages(arguments, package->GetPageCount(),
-                         [&](std::uint32_t index) { return GetPage(*package, index)->GetText(options); });
+        return ShowPages(arguments, package->GetPageCount(), [&](std::uint32_t index) {
+            std::u16string text;
+            UsePage(*package, index, [&](XPS::IPageEx& page) { text = page.GetText(options); });
+            return text;
+        });
     const ISmartPtr<PDF::IDocumentEx> document = OpenDocument(arguments);
     const ISmartPtr<PDF::IPagesEx> pages = document->GetPages();
     ShowPages(arguments, pages->GetCount(), [&](std::uint32_t index) {

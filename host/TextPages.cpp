@@ -69,6 +69,8 @@ PDFDocumentPtr OpenEPUB(const CArguments&, const std::string& file)
     if (book->GetOpenState() == OCF::OpenState::Closed) throw CFileError{file, unreadable_book};
     const ISmartPtr<XHTML::IRichTextDocumentEx> document = CreatePages();
     book->Import(document.Get(), import_flags);
+    for (const std::u16string& chapter : book->GetDamagedChapters())
+        TellMissing(file, "the chapter " + ToLine(chapter) + " is damaged");
     document->ResolveLinks();
     return ConvertToPDF(*document);
 }

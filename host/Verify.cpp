@@ -49,12 +49,20 @@ const char* DescribeTrust(const ISmartPtr<ICryptoCert>& certificate)
 
 void Trust(const std::string& path)
 {
-    ForFile(path, [&] {
-        IAppFactory& factory = EntryPoint()->GetFactory();
-        const ISmartPtr<ICryptoCert> certificate = factory.CreateCryptoCert();
-        certificate->Load(*factory.OpenFileForReading(DecodePath(path)));
+    IAppFactory& factory = EntryPoint()->GetFactory();
+    const ISmartPtr<ICryptoCert> certificate = factory.CreateCryptoCert();
+    ForFile(path, [&] { certificate->Load(*factory.OpenFileForReading(DecodePath(path))); });
+    try {
+        certificate->GetSubjectName();
+    } catch (const CException&) {
+        throw CFileError{path, "this is no certificate"};
+    }
+    if (GetTrustedIdentities().IsTrusted(certificate)) return;
+    try {
         GetTrustedIdentities().Add(certificate);
-    });
+    } catch (const CException&) {
+        throw CFileError{path, "the certificate isn't valid today"};
+    }
 }
 
 void ShowSigner(const std::u16string& name, const ISmartPtr<ICryptoCert>& certificate)

@@ -15,9 +15,10 @@ void ViewDocument(const CArguments& arguments)
 {
     const std::string program = std::filesystem::read_symlink("/proc/self/exe").parent_path() / "velantro-view";
     const std::string file = arguments.GetFile(), password = arguments.Get("--password");
-    const char* options[] = {program.c_str(), file.c_str(), "--password", password.c_str(), nullptr};
-    if (!arguments.Has("--password")) options[2] = nullptr;
-    ::execv(program.c_str(), const_cast<char**>(options));
+    std::vector<const char*> words{program.c_str()};
+    if (arguments.Has("--password")) words.insert(words.end(), {"--password", password.c_str()});
+    words.insert(words.end(), {"--", file.c_str(), nullptr});
+    ::execv(program.c_str(), const_cast<char**>(words.data()));
     throw CFileError{program, std::strerror(errno)};
 }
 

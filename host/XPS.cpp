@@ -18,7 +18,7 @@ ISmartPtr<XPS::IPackageEx> OpenXPS(const std::string& file)
         package->LoadFile(DecodePath(file));
         package->GetDocumentSequence();
     } catch (const CException& error) {
-        if (error.GetCode() != Error::InvalidFormat) throw;
+        if (error.GetCode() != Error::InvalidFormat && error.GetCode() != Error::InvalidParam) throw;
         const std::string ending = look.GetNameEnding();
         if (ending == "xps" || ending == "oxps")
             throw CFileError{file, "this is no XPS package, or too much of it is damaged"};
@@ -27,25 +27,28 @@ ISmartPtr<XPS::IPackageEx> OpenXPS(const std::string& file)
     return package;
 }
 
-ISmartPtr<XPS::IPageEx> GetPage(XPS::IPackageEx& package, std::uint32_t index)
+void UsePage(XPS::IPackageEx& package, std::uint32_t index, const std::function<void(XPS::IPageEx& page)>& use)
 {
     const std::uint32_t number = index + 1;
     const ISmartPtr<XPS::IDocumentEx> document = package.GetDocumentOfPage(index);
-    ISmartPtr<XPS::IPageEx> page = document->GetPage(index);
     try {
+        const ISmartPtr<XPS::IPageEx> page = document->GetPage(index);
         // Reads its markup, which is needed anyway.
         page->GetContentBox();
+        use(*page);
     } catch (const CException& error) {
         if (error.GetCode() != Error::InvalidFormat) throw;
-        throw CFileError{ToUtf8(package.GetPathText()), "page " + std::to_string(number) + " is damaged"};
+        TellMissing(ToUtf8(package.GetPathText()), "page " + std::to_string(number) + " is damaged");
     }
-    return page;
 }
 
 PDFDocumentPtr OpenXPSAsPDF(const CArguments&, const std::string& file)
 {
     const ISmartPtr<XPS::IPackageEx> package = OpenXPS(file);
     if (!package) throw CFileError{file, "this is no XPS package, or too much of it is damaged"};
+    // Those that are damaged stay blank.
+    for (std::uint32_t index = 0; index < package->GetPageCount(); ++index)
+        UsePage(*package, index, [](XPS::IPageEx&) {});
     return ConvertToPDF(*package);
 }
 

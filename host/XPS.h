@@ -4,6 +4,7 @@
 #include "xps/PageEx.h"
 #include "xps/SignaturesEx.h"
 
+#include <functional>
 #include <string>
 
 namespace Host {
@@ -11,7 +12,7 @@ namespace Host {
 /// Null for a file of another kind, whatever it is called.
 QV::ISmartPtr<QV::XPS::IPackageEx> OpenXPS(const std::string& file);
 
-/// The page with this number in the whole package. Damaged ones are an error that names them.
-QV::ISmartPtr<QV::XPS::IPageEx> GetPage(QV::XPS::IPackageEx& package, std::uint32_t index);
+/// Gives `use` the page with this number in the whole package. The user hears of damaged ones, and the others go on.
+void UsePage(QV::XPS::IPackageEx& package, std::uint32_t index, const std::function<void(QV::XPS::IPageEx& page)>& use);
 
 } // namespace Host

@@ -16,18 +16,18 @@ int main(int count, char** values)
     }
     std::string file;
     try {
-        const Host::CArguments arguments(count - 1, values + 1, {"--password="});
+        constexpr Host::Option options[] = {{"--password", "TEXT", ""}};
+        const Host::CArguments arguments({values + 1, std::size_t(count - 1)}, options);
         file = arguments.GetFile();
         Host::CViewWindow window(arguments);
+        Host::ShowMissing();
         gtk_main();
         return 0;
     } catch (const Host::CUsageError& error) {
         std::fprintf(stderr, "velantro view: %s\nUsage: velantro view FILE\n", error.what());
         return 2;
-    } catch (const QV::CException& error) {
-        std::fprintf(stderr, "velantro: %s: %s\n", file.c_str(), Host::Describe(error.GetCode()));
-    } catch (const std::exception& error) {
-        std::fprintf(stderr, "velantro: %s: %s\n", file.c_str(), error.what());
+    } catch (...) {
+        Host::TellError(file);
     }
     return 1;
 }

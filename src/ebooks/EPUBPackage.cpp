@@ -24,6 +24,7 @@ public:
     ISmartPtr<Graphics::IBitmapData> CreateThumbnail(bool from_content, std::uint32_t size) override;
     bool ContainsText(std::u16string_view term, std::uint32_t search_flags) override;
     std::uint32_t Import(XHTML::IRichTextDocumentEx* document, std::uint32_t import_flags) override;
+    const std::vector<std::u16string>& GetDamagedChapters() const override { return damaged_chapters_; }
 
     // IDocLoader
 
@@ -45,7 +46,8 @@ private:
 
     void ImportSpine(std::uint32_t import_flags);
     void ImportLinked(std::uint32_t import_flags);
-    void ImportDocument(std::u16string_view id, const CUri& file, std::uint32_t import_flags);
+    /// False for a damaged one.
+    bool ImportDocument(std::u16string_view id, const CUri& file, std::uint32_t import_flags);
 
     OpenState state_ = OpenState::Closed;
     std::unique_ptr<CContainer> container_;
@@ -60,6 +62,7 @@ private:
     std::vector<std::u16string> linked_;
     std::set<std::u16string> known_links_;
     bool shows_cover_ = false;
+    std::vector<std::u16string> damaged_chapters_;
 
     // Of the file that is being laid out.
     CUri folder_{Root};
@@ -137,6 +140,7 @@ std::uint32_t COCFPackage::Import(XHTML::IRichTextDocumentEx* document, std::uin
     linked_.clear();
     known_links_.clear();
     shows_cover_ = false;
+    damaged_chapters_.clear();
     Log::WriteLine(4, "Import OPF: ", package_path_);
 
     const StreamPtr cover = contents_->cover.IsEmpty() ? nullptr : container_->OpenFile(contents_->cover);
@@ -165,7 +169,7 @@ void COCFPackage::ImportSpine(std::uint32_t import_flags)
         if (import_->IsStopped()) return;
         const CUri& file = *contents_->FindFile(id);
         Log::WriteLine(5, "OPF item: ", id, ", ", GetKey(file));
-        ImportDocument(id, file, import_flags);
+        if (!ImportDocument(id, file, import_flags)) damaged_chapters_.push_back(file.GetLastSegment());
     }
 }
 
@@ -185,25 +189,28 @@ void COCFPackage::ImportLinked(std::uint32_t import_flags)
     }
 }
 
-void COCFPackage::ImportDocument(std::u16string_view id, const CUri& file, std::uint32_t import_flags)
+bool COCFPackage::ImportDocument(std::u16string_view id, const CUri& file, std::uint32_t import_flags)
 {
-    if (imported_.contains(GetKey(file))) return;
+    if (imported_.contains(GetKey(file))) return true;
     const StreamPtr stream = container_->OpenText(file);
-    if (!stream) return;
+    if (!stream) return false;
     SetPlace(file, import_->MakeId(id));
     imported_.insert(path_);
     CRCDocProvider& pages = import_->GetPages();
     const std::uint32_t first_page = pages.GetPageCount();
+    bool is_whole = true;
     try {
         // Links lead to large pictures, too.
         import_->GetDocument().ImportSource(stream, import_flags, SourceKind::Unknown);
     } catch (const CException&) {
         Log::WriteLine(2, "Import OPF is failed: ", GetKey(file));
+        is_whole = false;
     }
-    if (pages.GetPageCount() == first_page) return;
+    if (pages.GetPageCount() == first_page) return is_whole;
     // Pages of text are known by it already.
     pages.SetFileAlias(path_, id_);
     pages.AddBookmark(id_, first_page, {});
+    return is_whole;
 }
 
 // What hosts ask of a book that they don't import.

@@ -9,6 +9,8 @@
 
 #include "ebooks/Book.h"
 
+#include <vector>
+
 namespace QV::OCF {
 
 enum class OpenState : std::uint32_t {
@@ -28,6 +30,8 @@ public:
     /// damaged are left out, with a line in the log. For the flags see `XHTML::ImportFlag`. The document's own loader
     /// is asked before each page whether to go on.
     virtual std::uint32_t Import(XHTML::IRichTextDocumentEx* document, std::uint32_t import_flags) = 0;
+    /// The chapters that the last import left out as a whole or in part: the names of their files.
+    virtual const std::vector<std::u16string>& GetDamagedChapters() const = 0;
 
 protected:
     ~IPackage() = default;

@@ -102,8 +102,10 @@ TEST(Host, TellsWhoVouchesForASignature)
     ASSERT_TRUE(folder.Run(program + "save " + welcome + "--sign c.p12 --sign-password x -o signed.pdf"));
     EXPECT_TRUE(folder.Run(program + "verify signed.pdf"));
     EXPECT_NE(folder.output.find("nobody vouches for the certificate"), std::string::npos) << folder.output;
-    EXPECT_TRUE(folder.Run(program + "verify signed.pdf --trust c.der"));
-    EXPECT_NE(folder.output.find("you trust the certificate"), std::string::npos) << folder.output;
+    for (const std::string certificate : {"c.der", "cert"}) {
+        EXPECT_TRUE(folder.Run(program + "verify signed.pdf --trust " + certificate));
+        EXPECT_NE(folder.output.find("you trust the certificate"), std::string::npos) << folder.output;
+    }
 
     // Writing everything anew would end the signature.
     for (const std::string command : {"save", "optimize", "pdfa"}) {
@@ -168,12 +170,26 @@ TEST(Host, TellsWhatIsWrong)
     folder.Write("empty.pdf",
                  "%PDF-1.7\n1 0 obj <</Type /Catalog /Pages 2 0 R>> endobj\n2 0 obj <</Type /Pages>> endobj\n" +
                      std::string(200, ' ') + "trailer <</Root 1 0 R>>");
+    folder.Write("nothing.txt", "");
+    folder.Write("letter.odt", "PK\3\4" + std::string(26, 'x') + "mimetypeapplication/vnd.oasis.opendocument.text");
+    folder.Write("letter.doc", "\xD0\xCF\x11\xE0\xA1\xB1\x1A\xE1" + std::string(1000, 'x'));
+    folder.Write("photo.webp", "RIFF\1\1\1\1WEBPVP8 ");
+    folder.Write("key.p12", "0\x82\1\1\2\1\3");
     ASSERT_TRUE(folder.Run("cp " + welcome + "welcome.pdf"));
     const std::pair<const char*, const char*> cases[] = {
         {"info missing.pdf", "velantro: missing.pdf: no such file or folder\n1"},
         {"info text.pdf", "velantro: text.pdf: this is no PDF file, or too much of it is damaged\n1"},
+        {"info .", "velantro: .: this is a folder\n1"},
+        {"info nothing.txt", "velantro: nothing.txt: the file is empty\n1"},
+        {"info letter.odt", "velantro: letter.odt: OpenDocument files can't be opened\n1"},
+        {"info letter.doc", "office files from before 2007, such as .doc and .xls, can't be opened\n1"},
+        {"info photo.webp", "velantro: photo.webp: WebP pictures can't be opened\n1"},
+        {"info key.p12", "velantro: key.p12: files of this kind can't be opened, or too much of it is damaged\n1"},
+        {"verify welcome.pdf --trust key.p12", "velantro: key.p12: this is no certificate\n1"},
+        {"optimize welcome.pdf --scale 50 -o a.pdf", "--scale takes a factor between 0.01 and 0.99"},
+        {"info empty.pdf", "velantro: empty.pdf: the document has no pages\n1"},
         {"render text.pdf --dip 3", "unknown option --dip"},
-        {"save empty.pdf -o a.pdf", "velantro: a.pdf: the document has no pages\n1"},
+        {"save empty.pdf -o a.pdf", "velantro: empty.pdf: the document has no pages\n1"},
         {"render empty.pdf -o a.png", "velantro: empty.pdf: the document has no pages\n1"},
         {"save welcome.pdf --update -o a.pdf", "there is no change that an update could bring"},
         {"render welcome.pdf --page 1.5 -o a.png", "--page takes a whole number"},
@@ -260,13 +276,15 @@ TEST(Host, NamesTheSheetsThatAreMissing)
                "<c r=\"A1\" t=\"inlineStr\"><is><t>" +
                text + "</t></is></c></row></sheetData></worksheet>";
     };
-    const auto write = [&](const std::string& name, const std::string& first, const std::string& second) {
+    const auto write = [&](const std::string& name, const std::string& first, const std::string& second,
+                           const std::string& texts = "<sst/>") {
         COfficeFile file("xl/workbook.xml", "spreadsheetml.sheet",
                          "<workbook xmlns=\"http://schemas.openxmlformats.org/spreadsheetml/2006/main\" "
                          "xmlns:r=\"http://schemas.openxmlformats.org/officeDocument/2006/relationships\"><sheets>"
                          "<sheet name=\"Costs\" r:id=\"a\"/><sheet name=\"Sums\" r:id=\"b\"/></sheets></workbook>");
         file.AddRelated("a", "worksheet", "a.xml", first);
         file.AddRelated("b", "worksheet", "b.xml", second);
+        file.AddRelated("c", "sharedStrings", "c.xml", texts);
         folder.Write(name, ReadAll(*file.Save()));
     };
     write("half.xlsx", "<worksheet><cut", make_sheet("word"));
@@ -275,6 +293,9 @@ TEST(Host, NamesTheSheetsThatAreMissing)
     EXPECT_NE(folder.output.find("velantro: half.xlsx: the sheet \"Costs\" is damaged and left out\n1\n"),
               std::string::npos)
         << folder.output;
+    write("texts.xlsx", make_sheet("word"), make_sheet("word"), "<sst><cut");
+    EXPECT_FALSE(folder.Run(program + "info texts.xlsx"));
+    EXPECT_NE(folder.output.find("the texts of its cells are damaged"), std::string::npos) << folder.output;
     write("lost.xlsx", "<worksheet><cut", "<worksheet/>");
     EXPECT_FALSE(folder.Run(program + "save lost.xlsx -o lost.pdf"));
     EXPECT_NE(folder.output.find("too much of it is damaged"), std::string::npos) << folder.output;
@@ -311,6 +332,41 @@ TEST(Host, ShowsText)
     EXPECT_NE(folder.output.find("\nΚαλημέρα · Здравствуйте · Grüß dich · Dzień dobry\n"), std::string::npos);
 }
 
+TEST(Host, TellsHowItIsUsed)
+{
+    const CTempFolder folder;
+    EXPECT_TRUE(folder.Run(program + "--version 2>/dev/null"));
+    EXPECT_EQ(folder.output.substr(0, 11), "velantro 12");
+    for (const std::string question : {"help", "--help", "save --help", "save x.pdf --help"}) {
+        EXPECT_TRUE(folder.Run(program + question + " 2>/dev/null")) << question;
+        EXPECT_NE(folder.output.find("--linearize  "), std::string::npos) << question << folder.output;
+    }
+    // Such a file may have any name.
+    EXPECT_TRUE(folder.Run("cp " + welcome + "./--help && " + program + "info -- --help")) << folder.output;
+}
+
+// Mail and source files have tags in them that are none.
+TEST(Host, TellsWebPagesFromText)
+{
+    const CTempFolder folder;
+    const std::string letter = "From: Jane <jane@example.com>\nDear <b>Ada</b>\n", page = "<p>one<br>two";
+    const struct {
+        const char* name;
+        std::string data, text;
+    } cases[] = {{"letter.eml", letter, letter},
+                 {"code", "if (a<b)\n  a = 1;\n", "if (a<b)\n  a = 1;\n"},
+                 {"chat", "<ada> a\n<jane> b\n", "<ada> a\n<jane> b\n"},
+                 {"page.txt", page, page + "\n"},
+                 {"page", "\xEF\xBB\xBF <!-- x -->\n" + page, "one\ntwo\n"},
+                 {"page.xhtml", "one <i>two</i>", "one two\n"},
+                 {"doctype", "<!DOCTYPE HTML PUBLIC \"\"><x-a>one</x-a>", "one\n"}};
+    for (const auto& [name, data, text] : cases) {
+        folder.Write(name, data);
+        EXPECT_TRUE(folder.Run(program + "text " + name)) << folder.output;
+        EXPECT_EQ(folder.output, text) << name;
+    }
+}
+
 TEST(Host, KnowsBooksByTheirFirstBytes)
 {
     const CTempFolder folder;
@@ -331,6 +387,28 @@ TEST(Host, KnowsBooksByTheirFirstBytes)
         "z.writestr('a.html', '<p>word')\" && ";
     EXPECT_TRUE(folder.Run(pack + program + "save book -o book.pdf && pdftotext book.pdf -")) << folder.output;
     EXPECT_EQ(folder.output.substr(0, 4), "word");
+}
+
+TEST(Host, GoesOnBehindDamagedPages)
+{
+    const CTempFolder folder;
+    const std::string page = "<Path Data='M0,0 H9 V9 Z' Fill='#FF0000'/>";
+    folder.Write("a.xps", ReadAll(*QV::XPS::CPackageWriter().Write({page, "<Path", page})));
+    EXPECT_FALSE(folder.Run(program + "render a.xps -o a.png"));
+    EXPECT_EQ(folder.output, "a-1.png\na-3.png\nvelantro: a.xps: page 2 is damaged\n");
+    for (const std::string command : {"text a.xps", "save a.xps -o a.pdf"}) {
+        EXPECT_FALSE(folder.Run(program + command));
+        EXPECT_NE(folder.output.find("velantro: a.xps: page 2 is damaged\n"), std::string::npos) << folder.output;
+    }
+    EXPECT_TRUE(folder.Run("pdfinfo a.pdf | grep Pages: | tr -d ' '"));
+    EXPECT_EQ(folder.output, "Pages:3\n");
+    ASSERT_TRUE(folder.Run("/usr/bin/python3 -c \"import zipfile; z = zipfile.ZipFile('a.epub', 'w'); "
+                           "z.writestr('a.opf', '<package><manifest><item id=\\\"a\\\" href=\\\"lost.html\\\"/>"
+                           "<item id=\\\"b\\\" href=\\\"b.html\\\"/></manifest><spine><itemref idref=\\\"a\\\"/>"
+                           "<itemref idref=\\\"b\\\"/></spine></package>'); z.writestr('b.html', '<p>word')\""))
+        << folder.output;
+    EXPECT_FALSE(folder.Run(program + "text a.epub"));
+    EXPECT_EQ(folder.output, "word\nvelantro: a.epub: the chapter lost.html is damaged\n");
 }
 
 TEST(Host, MakesPDFOfXPSPackages)
@@ -396,6 +474,9 @@ TEST(Host, PrintsTheSheetsThatAreNamed)
     EXPECT_EQ(count_pages("--pages 2-1,2"), "Pages:3\n");
     EXPECT_EQ(count_pages("--sheets 2x1"), "Pages:1\n");
     EXPECT_EQ(count_pages("--sheets booklet"), "Pages:2\n");
+    // The pages are chosen first, so that two of them are one sheet.
+    EXPECT_EQ(count_pages("--sheets 2x1 --pages 2,1,2"), "Pages:2\n");
+    EXPECT_TRUE(folder.Run("pdftotext -f 1 -l 1 out.pdf - | grep -n Welcome")) << folder.output;
     EXPECT_TRUE(folder.Run(program + "render " + welcome + "--page 1 -o page.png && " + program +
                            "print page.png -o picture.pdf && pdfinfo picture.pdf | grep Pages: | tr -d ' '"))
         << folder.output;
@@ -412,7 +493,13 @@ TEST(Host, PrintsTheSheetsThatAreNamed)
         << folder.output;
     EXPECT_EQ(folder.output, "300\n100\n");
     EXPECT_FALSE(folder.Run("head -c 99 /dev/zero >zeros.bin && " + program + "print zeros.bin -o no.pdf"));
-    EXPECT_NE(folder.output.find("no PDF file"), std::string::npos) << folder.output;
+    EXPECT_NE(folder.output.find("files of this kind can't be opened"), std::string::npos) << folder.output;
+    // What cameras say about paper means nothing.
+    EXPECT_TRUE(folder.Run("/usr/bin/python3 -c \"from PIL import Image; "
+                           "Image.new('L', (4032, 3024)).save('photo.jpg', dpi=(72, 72))\" && " +
+                           program + "info photo.jpg"))
+        << folder.output;
+    EXPECT_NE(folder.output.find(" 280 x 210 mm"), std::string::npos) << folder.output;
     for (const std::string wrong : {"--pages 7", "--sheets 0x3", "--sheets poster"}) {
         EXPECT_FALSE(folder.Run(program + "print " + welcome + wrong + " -o no.pdf"));
         EXPECT_NE(folder.output.find("Usage:"), std::string::npos) << folder.output;

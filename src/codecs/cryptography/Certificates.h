@@ -52,7 +52,7 @@ public:
     /// Lovelace,O=Engines"; for the usage see `Encoders::KeyUsage`.
     virtual void Create(std::u16string_view subject, const qv_datetime& from, const qv_datetime& to,
                         std::uint32_t key_usage, bool is_authority, const ISmartPtr<ICryptoCert>& issuer) = 0;
-    /// The DER form of a certificate.
+    /// The DER form of a certificate, or a PEM text with one.
     virtual void Load(IStream& stream) = 0;
     /// The first certificate of a bundle.
     virtual void LoadPKCS7(IStream& stream) = 0;

@@ -152,6 +152,8 @@ void CCryptoCert::Load(IStream& stream)
 {
     CheckEmpty();
     der_ = ReadWhole(stream);
+    if (der_.find("-----BEGIN ") == std::string::npos) return;
+    if (const ISmartPtr<CX509> certificate = LoadCertificatePEM(der_)) der_ = certificate->GetDER();
 }
 
 void CCryptoCert::LoadPKCS7(IStream& stream)

@@ -48,6 +48,14 @@ PrivateKey LoadPrivateKeyPEM(std::string_view text)
     return Share(PEM_read_bio_PrivateKey(MakeReader(text).get(), nullptr, GiveNoPassword, nullptr));
 }
 
+ISmartPtr<CX509> LoadCertificatePEM(std::string_view text)
+{
+    const CErrorScope errors;
+    const std::unique_ptr<X509, SFreeWith<X509_free>> certificate(
+        PEM_read_bio_X509(MakeReader(text).get(), nullptr, GiveNoPassword, nullptr));
+    return certificate ? MakeRef<CX509>(certificate.get()) : nullptr;
+}
+
 // The file's blob is the one of the platform that it comes from, which OpenSSL reads. But its first eight bytes are in
 // the clear and the rest may be enciphered, in a way that OpenSSL only undoes where the host has set it up for that.
 PrivateKey LoadPrivateKeyPVK(std::string_view data, std::string_view password)

@@ -9,6 +9,8 @@ namespace QV::Encoders {
 /// The first private key in a PEM text. Encrypted ones have code 0x400C, as everything that is no key; nobody is asked
 /// for a password.
 OS::PrivateKey LoadPrivateKeyPEM(std::string_view text);
+/// The first certificate in a PEM text; null when there is none.
+ISmartPtr<CX509> LoadCertificatePEM(std::string_view text);
 /// The key of a PVK file. Code 0x400C for a wrong password too.
 OS::PrivateKey LoadPrivateKeyPVK(std::string_view data, std::string_view password);
 

@@ -75,6 +75,8 @@ public:
     virtual IExcelWorksheet* FindWorksheet(std::u16string_view name) = 0;
     /// Code 0x4003 for one that isn't there.
     virtual IExcelWorksheet& GetWorksheet(std::uint32_t index) = 0;
+    /// Whether the last layout went without the texts that cells share, since they are damaged.
+    virtual bool LacksTexts() const = 0;
 };
 
 class IPPointSection {

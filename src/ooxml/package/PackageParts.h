@@ -142,11 +142,14 @@ public:
     std::uint32_t GetWorksheetCount() const override { return std::uint32_t(worksheets_.size()); }
     IExcelWorksheet* FindWorksheet(std::u16string_view name) override;
     CExcelWorksheet& GetWorksheet(std::uint32_t index) override;
+    bool LacksTexts() const override { return lacks_texts_; }
+    void SetLackingTexts(bool lacks_texts) { lacks_texts_ = lacks_texts; }
 
     ISmartPtr<CBaseDocument> CreateDocument(ICombineProgress* progress) override;
 
 private:
     std::uint32_t active_tab_ = 0;
+    bool lacks_texts_ = false;
     std::vector<CExcelWorksheet> worksheets_;
 };
 

@@ -178,6 +178,7 @@ private:
         const ISmartPtr<OPC::XmlPart> part = FindPart(SharedStrings);
         if (part) strings_size_ = part->ReadData()->GetSize();
         const XML::Node* root = GetRoot(part);
+        package_.SetLackingTexts(part && !root);
         // That many aren't merely damaged: they were refused, and blank pages would say that there were none.
         if (!root && strings_size_ > QV::Limits::PackedText) ThrowError(Error::InvalidFormat);
         if (root) book_->strings.reserve(root->GetChildCount());
