@@ -145,6 +145,27 @@ bool CSVGImporter::SGradient::Repeat(const qv_rect& place)
     return true;
 }
 
+void CSVGImporter::SGradient::DropHiddenEnds(const qv_rect& place)
+{
+    constexpr double slack = 0.001;
+    bool has_before = false, has_behind = false;
+    for (const qv_point& corner :
+         {place.GetOrigin(), place.GetTopRight(), place.GetTopLeft(), place.GetBottomRight()}) {
+        if (!spread.empty()) break;
+        double position;
+        if (coords.size() > 4) {
+            position = (corner - qv_point(coords[3], coords[4])).GetLength() / coords[5];
+        } else {
+            const qv_point start(coords[0], coords[1]), way = qv_point(coords[2], coords[3]) - start;
+            position = ((corner.x - start.x) * way.x + (corner.y - start.y) * way.y) / (way.x * way.x + way.y * way.y);
+        }
+        has_before |= position < -slack;
+        has_behind |= position > 1 + slack;
+    }
+    while (!has_before && stops.size() > 2 && stops[1].position == 0) stops.erase(stops.begin());
+    while (!has_behind && stops.size() > 2 && stops[stops.size() - 2].position == 1) stops.pop_back();
+}
+
 /// A radial gradient from its focus to a circle. Empty for a circle without area.
 static std::vector<double> ReadCircle(const CTemplates& templates, const SVG::SLengths& lengths)
 {
@@ -174,7 +195,8 @@ static double TakeOpacity(GradientStops& stops)
 
 const SGradientFunctions& CSVGImporter::GetGradientFunctions(const SGradient& gradient)
 {
-    SGradientFunctions& functions = gradient_functions_[{gradient.source, gradient.spread, gradient.end}];
+    SGradientFunctions& functions =
+        gradient_functions_[{gradient.source, gradient.stops.size(), gradient.spread, gradient.end}];
     if (functions.colors) return functions;
     GradientStops stops = gradient.stops;
     const auto repeated = std::uint32_t(gradient.end) - 1;
@@ -212,11 +234,10 @@ std::optional<double> CSVGImporter::ApplyGradient(XML::Node& element, const SEle
     qv_matrix matrix = templates.GetTransform(u"gradientTransform");
     if (in_box) matrix *= BoxToMatrix(box.shape);
     if (!matrix.IsInvertible() || !graphics.GetTransform().IsInvertible()) return {};
-    if (!gradient.spread.empty()) {
-        qv_rect place = box.painted;
-        place.Transform(matrix.GetInverse());
-        if (!gradient.Repeat(place)) return set_color(GetMeanColor(gradient.stops));
-    }
+    qv_rect place = box.painted;
+    place.Transform(matrix.GetInverse());
+    gradient.DropHiddenEnds(place);
+    if (!gradient.spread.empty() && !gradient.Repeat(place)) return set_color(GetMeanColor(gradient.stops));
     matrix *= graphics.GetTransform();
     qv_rect area = box.painted;
     area.Transform(graphics.GetTransform());

@@ -166,6 +166,8 @@ private:
         /// Lets it run as often as its place shows, which is in its own units. False when the periods are too narrow to
         /// be told apart.
         bool Repeat(const qv_rect& place);
+        /// Drops colours that would only show before or behind it, where its place ends sooner: viewers draw a line.
+        void DropHiddenEnds(const qv_rect& place);
     };
     const SGradientFunctions& GetGradientFunctions(const SGradient& gradient);
     /// At least one; if there are more, from 0 to 1.
@@ -248,8 +250,8 @@ private:
     std::set<const XML::Node*> missing_markers_;
     std::unordered_map<const XML::Node*, SPicture> pictures_;
     std::unordered_map<const XML::Node*, GradientStops> stops_;
-    /// By the element with the stops, the spread, and how often it runs.
-    std::map<std::tuple<const XML::Node*, std::string, double>, SGradientFunctions> gradient_functions_;
+    /// By the element with the stops, how many these are, the spread, and how often it runs.
+    std::map<std::tuple<const XML::Node*, std::size_t, std::string, double>, SGradientFunctions> gradient_functions_;
     /// By the element and the viewport that its lengths refer to.
     std::map<std::tuple<const XML::Node*, double, double>, Drawing::GeometryPtr> clips_;
     /// By the element, the tile, the units of its content and its place on the surface.
