@@ -2,8 +2,8 @@
 
 #include "codecs/images/ImageFiles.h"
 #include "content/documents/DocProvider.h"
-#include "html/BodyTextExtractor.h"
-#include "html/SinglePageLoader.h"
+#include "ebooks/SinglePageLoader.h"
+#include "html/source/BodyTextExtractor.h"
 #include "platform/App.h"
 #include "platform/Log.h"
 #include "platform/documents/TextSearch.h"

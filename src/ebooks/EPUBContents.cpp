@@ -1,6 +1,6 @@
 #include "ebooks/EPUBContents.h"
 
-#include "html/BodyTextExtractor.h"
+#include "html/source/BodyTextExtractor.h"
 #include "platform/text/TextHelpers.h"
 #include "platform/xml/XmlFunctions.h"
 

@@ -1,8 +1,8 @@
 #include "ebooks/EPUBOutline.h"
 
 #include "content/documents/DocLinks.h"
-#include "html/BodyTextExtractor.h"
 #include "html/Limits.h"
+#include "html/source/BodyTextExtractor.h"
 #include "html/source/HtmlDocument.h"
 #include "platform/Log.h"
 #include "platform/text/TextHelpers.h"

@@ -1,7 +1,7 @@
 #include "ebooks/FB2Package.h"
 
 #include "ebooks/BookImport.h"
-#include "html/BodyTextExtractor.h"
+#include "html/source/BodyTextExtractor.h"
 #include "html/source/BookXml.h"
 #include "html/source/FB2Book.h"
 #include "platform/App.h"

@@ -52,8 +52,6 @@ private:
         /// As the link had it.
         CUri requested;
         SourceKind kind = SourceKind::Unknown;
-        /// What the server says of the text.
-        std::uint32_t code_page = 0;
     };
 
     void Start(const CUri& address);

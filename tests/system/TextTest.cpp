@@ -102,6 +102,31 @@ TEST(Text, ShapesWhatStandsBesideEachOther)
     EXPECT_EQ(GetVisualOrder(nested), (std::vector<std::uint32_t>{3, 1, 2, 0}));
 }
 
+TEST(Text, LinesEndBetweenWords)
+{
+    // A stroke for each place where a line may end.
+    const std::u16string cases[] = {u"ab  |cd",
+                                    u"a-|b",
+                                    u"a\t|b\n|c",
+                                    u"for |1,299.50 |€ |on |24.12.2026 |at |10:30",
+                                    u"now |25\u00A0km |far",
+                                    u"你|好|吗",
+                                    u"「東|京」|で、|す。",
+                                    u"die |Straßenbahn-|Haltestelle, |„hier“",
+                                    u"a |\U0001F600 |b",
+                                    u"x |\xD83D"};
+    for (const std::u16string& shown : cases) {
+        std::u16string text = shown, found;
+        std::erase(text, u'|');
+        const std::vector<Boundary> boundaries = GetBoundaries(text);
+        for (std::size_t unit = 0; unit < text.size(); ++unit) {
+            if (unit > 0 && boundaries[unit].may_break_line) found += u'|';
+            found += text[unit];
+        }
+        EXPECT_EQ(found, shown);
+    }
+}
+
 TEST(Text, BreaksLines)
 {
     const FacePtr arial = FindFace(u"Arial");

@@ -1,5 +1,7 @@
 #include "codecs/images/InkTable.h"
 
+#include "base/ScreenCurve.h"
+
 #include <lcms2_plugin.h>
 
 #include <array>
@@ -96,9 +98,7 @@ const std::array<std::uint8_t, LightSteps + 1>& GetScreenCurve()
     static const std::array<std::uint8_t, LightSteps + 1> curve = [] {
         std::array<std::uint8_t, LightSteps + 1> bytes;
         for (std::int32_t step = 0; step <= LightSteps; ++step) {
-            const double light = double(step) / LightSteps;
-            const double value = light <= 0.0031308 ? 12.92 * light : 1.055 * std::pow(light, 1 / 2.4) - 0.055;
-            bytes[std::size_t(step)] = std::uint8_t(value * 255 + 0.5);
+            bytes[std::size_t(step)] = std::uint8_t(ToScreenValue(double(step) / LightSteps) * 255 + 0.5);
         }
         return bytes;
     }();

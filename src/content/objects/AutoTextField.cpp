@@ -89,11 +89,11 @@ bool CRichText::ShowAutoText(std::u16string_view text)
     if (text == GetText()) return false;
     CTextStyle& style = body_.runs.IsEmpty() ? static_cast<CTextStyle&>(GetLastStyle()) : FindMainStyle(body_.runs);
     TextPlace place{0, (body_.runs.IsEmpty() ? body_.place : body_.runs.Get(0).place).matrix};
-    Body body;
+    TextBody body;
     body.runs.Insert(0, text, style);
     if (GetAlign() != TextAlignment::Left) {
         double width = 0;
-        for (const RCCharRecord& record : RCLineBuilder(*this, body).MeasureAll()) width += record.advance;
+        for (const RCCharRecord& record : MakeLineBuilder(body).MeasureAll()) width += record.advance;
         const double share = GetAlign() == TextAlignment::Right ? 1 : 0.5;
         place.adjustment = MakeAdjustment(*body.runs.Get(0).style, -width * share);
     }

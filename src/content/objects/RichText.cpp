@@ -26,17 +26,17 @@ ITextStyle& CRichText::GetStyleAt(std::uint32_t position)
     return *body_.runs.Get(body_.runs.Find(position)).style;
 }
 
-void CRichText::SetBody(const Body& body)
+void CRichText::SetBody(const TextBody& body)
 {
     body_ = body;
     recorded_ = nullptr;
     NotifyChanged();
 }
 
-void CRichText::ChangeUnrecorded(const Body& after)
+void CRichText::ChangeUnrecorded(const TextBody& after)
 {
-    std::unique_ptr<const Body> recorded = std::move(recorded_);
-    if (record_count_ && !recorded) recorded = std::make_unique<const Body>(body_);
+    std::unique_ptr<const TextBody> recorded = std::move(recorded_);
+    if (record_count_ && !recorded) recorded = std::make_unique<const TextBody>(body_);
     SetBody(after);
     recorded_ = std::move(recorded);
 }
@@ -44,9 +44,7 @@ void CRichText::ChangeUnrecorded(const Body& after)
 /// Keeps what an edit changed. Typing goes on in the same record as long as its transaction is open.
 class CUndoText final : public CRCUndoOperation {
 public:
-    using Body = CRichText::Body;
-
-    CUndoText(CRichText& text, const Body& after)
+    CUndoText(CRichText& text, const TextBody& after)
         : CRCUndoOperation(text.GetRootContent()),
           text_(text),
           change_(text.body_.runs, after.runs),
@@ -64,18 +62,18 @@ public:
     }
     void Undo() override
     {
-        Body body = before_;
+        TextBody body = before_;
         body.runs = GetRunsBefore();
         text_.SetBody(body);
-        if (refill_) text_.recorded_ = std::make_unique<const Body>(refill_->recorded);
+        if (refill_) text_.recorded_ = std::make_unique<const TextBody>(refill_->recorded);
     }
     void Redo() override
     {
-        Body body = after_;
+        TextBody body = after_;
         body.runs = change_.GetAfter(refill_ ? refill_->found : text_.GetRecordedBody().runs);
         text_.SetBody(body);
     }
-    void SetResult(const Body& after)
+    void SetResult(const TextBody& after)
     {
         change_ = CTextChange(GetRunsBefore(), after.runs);
         after_ = WithoutRuns(after);
@@ -84,20 +82,20 @@ public:
 private:
     /// The document had filled in another text since the record before.
     struct Refill {
-        Body recorded;
+        TextBody recorded;
         CTextRuns found;
     };
 
-    static Body WithoutRuns(const Body& body) { return {{}, body.style, body.place}; }
+    static TextBody WithoutRuns(const TextBody& body) { return {{}, body.style, body.place}; }
     CTextRuns GetRunsBefore() const { return change_.GetBefore(text_.GetRecordedBody().runs); }
 
     CRichText& text_;
     CTextChange change_;
-    Body before_, after_;
+    TextBody before_, after_;
     std::unique_ptr<const Refill> refill_;
 };
 
-bool CRichText::Record(const Body& after)
+bool CRichText::Record(const TextBody& after)
 {
     Viewer::IUndoStack* stack = GetRootContent().GetRecordingStack();
     if (!stack) return false;
@@ -143,7 +141,7 @@ void CRichText::InsertText(std::uint32_t position, std::u16string_view text, ITe
     CTextStyle& letters = CTextStyle::FromInterface(*style, GetRootContent());
     const bool ends_line = is_unstyled && (text == u"\n" || text == u"\r");
     CTextStyle& chosen = ends_line ? GetLineEndStyle(body_.runs.FindLineEndStyle(position), letters) : letters;
-    EditBody([&](Body& body) {
+    EditBody([&](TextBody& body) {
         const bool is_first = body.runs.IsEmpty();
         body.runs.Insert(position, text, chosen);
         if (!is_first) return;
@@ -157,7 +155,7 @@ void CRichText::DeleteText(std::uint32_t position, std::uint32_t count)
 {
     const std::uint32_t end = FindEnd(position, count);
     position = GetCharacterStart(position);
-    EditBody([&](Body& body) {
+    EditBody([&](TextBody& body) {
         if (end - position == GetLength())
             body = {{}, &static_cast<CTextStyle&>(GetLastStyle()), body.runs.Get(0).place};
         else
@@ -175,27 +173,39 @@ void CRichText::SetStyle(std::uint32_t position, std::uint32_t count, ITextStyle
     const std::uint32_t end = FindEnd(position, count);
     position = GetCharacterStart(position);
     if (HasAutoText() && end - position != GetLength()) ThrowError(Error::InvalidUse);
-    EditBody([&](Body& body) { body.runs.SetStyle(position, end - position, chosen); });
+    EditBody([&](TextBody& body) { body.runs.SetStyle(position, end - position, chosen); });
+}
+
+RCLineBuilder CRichText::MakeLineBuilder(qv_quad_list* quads, std::vector<RCLine>* lines)
+{
+    // For carets in a text without letters.
+    GetLastStyle();
+    return {GetRootContent(), is_y_up_, body_, quads, lines};
+}
+
+RCLineBuilder CRichText::MakeLineBuilder(const TextBody& body) const
+{
+    return {GetRootContent(), is_y_up_, body};
 }
 
 ISmartPtr<CTextRegion> CRichText::CreateTransformedTextRegion(const qv_matrix& matrix)
 {
     qv_quad_list quads;
-    RCLineBuilder(*this, &quads).Layout(true);
+    MakeLineBuilder(&quads).Layout(true);
     for (qv_quad& quad : quads) quad.Transform(matrix);
     return MakeRef<CTextRegion>(GetText(), std::move(quads));
 }
 
 qv_rect CRichText::GetOwnBounds()
 {
-    RCLineBuilder lines(*this);
+    RCLineBuilder lines = MakeLineBuilder();
     lines.Layout(true);
     return lines.GetBounds();
 }
 
 qv_rect CRichText::GetLayoutBounds()
 {
-    RCLineBuilder lines(*this);
+    RCLineBuilder lines = MakeLineBuilder();
     lines.Layout(false);
     return lines.GetBounds();
 }

@@ -8,18 +8,14 @@
 namespace QV::Content {
 
 class CUndoText;
+class RCLineBuilder;
+struct RCLine;
 
 /// Runs stand where PDF would put them: the first one's place is that of the text, others follow or have a place of
 /// their own. Positions within a character count as those before it, or behind it at the end of a range.
 class CRichText final : public CRichObject<IRichText>, private IAutoTextPattern {
 public:
     static constexpr ObjectType Type = ObjectType::Text;
-    struct Body {
-        CTextRuns runs;
-        /// While there is no text: how the first letter will look, and where it will stand.
-        CTextStyle* style = nullptr;
-        TextPlace place;
-    };
 
     explicit CRichText(CRichCollection& owner);
 
@@ -54,7 +50,11 @@ public:
     bool IsYUp() const { return is_y_up_; }
     /// While a content is being made.
     void AppendRun(TextRunPtr run) { body_.runs.Append(std::move(run)); }
-    const Body& GetBody() const { return body_; }
+
+    /// Lays the text out; see there.
+    RCLineBuilder MakeLineBuilder(qv_quad_list* quads = nullptr, std::vector<RCLine>* lines = nullptr);
+    /// For a body that the text doesn't have yet.
+    RCLineBuilder MakeLineBuilder(const TextBody& body) const;
 
     bool HasAutoText() const;
     /// Without the room behind the last line.
@@ -84,7 +84,7 @@ private:
     template<class Change>
     void EditBody(Change change)
     {
-        Body after = body_;
+        TextBody after = body_;
         change(after);
         if (Record(after))
             SetBody(after);
@@ -92,16 +92,16 @@ private:
             ChangeUnrecorded(after);
     }
     /// False when nobody keeps the record.
-    bool Record(const Body& after);
+    bool Record(const TextBody& after);
     /// Undo goes on from what it knows.
-    void ChangeUnrecorded(const Body& after);
+    void ChangeUnrecorded(const TextBody& after);
     /// Tells the content. The text is now as the records say.
-    void SetBody(const Body& body);
-    const Body& GetRecordedBody() const { return recorded_ ? *recorded_ : body_; }
+    void SetBody(const TextBody& body);
+    const TextBody& GetRecordedBody() const { return recorded_ ? *recorded_ : body_; }
 
-    Body body_;
+    TextBody body_;
     /// What the records lead to, where the text has become another one since.
-    std::unique_ptr<const Body> recorded_;
+    std::unique_ptr<const TextBody> recorded_;
     std::uint32_t record_count_ = 0;
     bool is_y_up_;
     /// Takes further edits of its transaction; clears this pointer when it goes.

@@ -8,8 +8,6 @@ namespace QV::Content {
 
 namespace {
 
-using Body = CRichText::Body;
-
 /// Lines that were justified have blanks of any width.
 void LevelGaps(CTextRuns& runs)
 {
@@ -22,7 +20,7 @@ void LevelGaps(CTextRuns& runs)
 /// Finds the runs that stand apart from what is before them: on other lines, or behind a gap.
 class CGapFinder final : private ITextReceiver {
 public:
-    CGapFinder(const CRichText& text, const Body& body) : runs_(body.runs)
+    CGapFinder(const CRichText& text, const TextBody& body) : runs_(body.runs)
     {
         CTextWalk(text.GetRootContent(), text.IsYUp(), *this).Run(runs_);
     }
@@ -70,7 +68,7 @@ void InsertBlank(CTextRuns& runs, std::uint32_t position)
     runs.Insert(position, u" ", *runs.Get(runs.Find(position - 1)).style);
 }
 
-void JoinLines(const CRichText& text, Body& body)
+void JoinLines(const CRichText& text, TextBody& body)
 {
     CTextRuns& runs = body.runs;
     // Lines may end without a line feed, where the next one has a place of its own.
@@ -96,7 +94,7 @@ void BeginLine(CTextRuns& runs, std::uint32_t position, CTextStyle* line_end)
 }
 
 /// Moves each line by its part of the room that it leaves.
-void AlignLines(const CRichText& text, Body& body, const std::vector<RCWrapLine>& lines, double width, double share)
+void AlignLines(const CRichText& text, TextBody& body, const std::vector<RCWrapLine>& lines, double width, double share)
 {
     CTextRuns& runs = body.runs;
     qv_matrix start = runs.Get(0).place.matrix ? *runs.Get(0).place.matrix : qv_matrix();
@@ -142,18 +140,18 @@ void CRichText::FormatLines(double width, std::uint32_t flags, LineAlignment ali
     if (!(width > 0 || (width == 0 && !breaks))) ThrowError(Error::InvalidParam);
     if (!(flags & known)) return;
 
-    EditBody([&](Body& body) {
+    EditBody([&](TextBody& body) {
         if (aligns) LevelGaps(body.runs);
         CTextStyle* line_end = body.runs.FindLineEndStyle(0);
         if (flags & LineFormat::Join) JoinLines(*this, body);
         // What moved the old lines doesn't fit the new ones.
         if (aligns) ClearPlaces(body.runs, true);
         if (breaks) {
-            const std::vector<RCWrapLine> lines = RCLineBuilder(*this, body).WrapLines(width);
+            const std::vector<RCWrapLine> lines = MakeLineBuilder(body).WrapLines(width);
             for (std::size_t line = lines.size(); line-- > 1;)
                 if (!lines[line].is_after_line_feed) BeginLine(body.runs, lines[line].first, line_end);
         }
-        const std::vector<RCWrapLine> lines = RCLineBuilder(*this, body).WrapLines(breaks ? unlimited : width);
+        const std::vector<RCWrapLine> lines = MakeLineBuilder(body).WrapLines(breaks ? unlimited : width);
         if (flags & LineFormat::Spacing) SpreadLines(body.runs, lines);
         const bool is_right_to_left = body.runs.Get(0).style->IsRightToLeft();
         // Lines from right to left begin at the right edge already.
@@ -168,7 +166,7 @@ void CRichText::SetRunOffsets(std::span<const std::uint32_t> positions, double l
 {
     if (positions.empty()) return;
     if (positions.back() >= GetLength()) ThrowError(Error::OutOfRange);
-    EditBody([&](Body& body) {
+    EditBody([&](TextBody& body) {
         body.runs.SplitAll(positions);
         for (const std::uint32_t position : positions) {
             const std::size_t run = body.runs.Find(position);
@@ -183,21 +181,21 @@ double CRichText::SpreadToCells(double width, double gap)
 {
     const std::u16string text = GetText();
     const std::vector<Text::Boundary> boundaries = Text::GetBoundaries(text);
-    const std::vector<RCCharRecord> joined = RCLineBuilder(*this).MeasureAll();
+    const std::vector<RCCharRecord> joined = MakeLineBuilder().MeasureAll();
     std::vector<std::uint32_t> cells;
     for (std::uint32_t unit = 0; unit < text.size(); ++unit)
         // What one glyph shows stays together.
         if (unit == 0 || (boundaries[unit].begins_character && joined[unit].advance != 0)) cells.push_back(unit);
     if (cells.empty()) return 0;
 
-    EditBody([&](Body& body) {
+    EditBody([&](TextBody& body) {
         // Letters that stand alone may be as wide as others.
         body.runs.SplitAll(cells);
         for (const std::uint32_t cell : cells) {
             const std::size_t run = body.runs.Find(cell);
             body.runs.SetPlace(run, {0, body.runs.Get(run).place.matrix});
         }
-        const std::vector<RCCharRecord> alone = RCLineBuilder(*this, body).MeasureAll();
+        const std::vector<RCCharRecord> alone = MakeLineBuilder(body).MeasureAll();
         double room = 0;
         for (const std::uint32_t cell : cells) {
             const double side = (width - alone[cell].advance) / 2;

@@ -1,4 +1,4 @@
-// The style of letters in formatted text. Import settings of web pages derive from it.
+// The style of letters in formatted text, and of those in web pages that no sheet says anything about.
 #pragma once
 
 #include "platform/text/RichText.h"

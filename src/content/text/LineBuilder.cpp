@@ -2,32 +2,17 @@
 
 namespace QV::Content {
 
-static const CRichText::Body& GetCompleteBody(CRichText& text)
-{
-    // For carets in a text without letters.
-    text.GetLastStyle();
-    return text.GetBody();
-}
-
-RCLineBuilder::RCLineBuilder(CRichText& text, qv_quad_list* quads, std::vector<RCLine>* lines)
-    : RCLineBuilder(text, GetCompleteBody(text), quads, lines)
-{}
-
-RCLineBuilder::RCLineBuilder(const CRichText& text, const CRichText::Body& body, qv_quad_list* quads,
+RCLineBuilder::RCLineBuilder(const CRichContent& content, bool is_y_up, const TextBody& body, qv_quad_list* quads,
                              std::vector<RCLine>* lines)
     : body_(body),
       text_(body.runs.GetText()),
       quads_(quads),
       lines_(lines),
-      walk_(text.GetRootContent(), text.IsYUp(), *this)
+      walk_(content, is_y_up, *this)
 {}
 
-RCLineBuilder::RCLineBuilder(const CRichContent& content, const CRichText::Body& body)
-    : body_(body),
-      text_(body.runs.GetText()),
-      quads_(nullptr),
-      lines_(nullptr),
-      walk_(content, content.IsYUp(), *this)
+RCLineBuilder::RCLineBuilder(const CRichContent& content, const TextBody& body)
+    : RCLineBuilder(content, content.IsYUp(), body)
 {}
 
 void RCLineBuilder::Layout(bool finish)
@@ -204,23 +189,6 @@ void RCLineBuilder::Decorate(const TextCluster& cluster)
 void RCLineBuilder::FlushDecoration()
 {
     if (std::exchange(decoration_.is_pending, false)) decoration_.path->AddLine(decoration_.from, decoration_.to);
-}
-
-/// The range has to lie in the text, and hold something.
-static void AddDecorations(CPath& path, IRichText& text, std::uint32_t first, std::uint32_t end, bool underline)
-{
-    if (first >= end || end > text.GetLength()) ThrowError(Error::InvalidParam);
-    RCLineBuilder(static_cast<CRichText&>(text)).LayoutDecorations(first, end, underline, path);
-}
-
-void CPath::AddUnderline(IRichText& text, std::uint32_t first, std::uint32_t end)
-{
-    AddDecorations(*this, text, first, end, true);
-}
-
-void CPath::AddStrikeout(IRichText& text, std::uint32_t first, std::uint32_t end)
-{
-    AddDecorations(*this, text, first, end, false);
 }
 
 std::vector<RCWrapLine> BreakLines(double width, const std::vector<RCCharRecord>& records)

@@ -1,7 +1,6 @@
 // The lines of a text: where each character stands, what underlines it, and where lines that are too wide may end.
 #pragma once
 
-#include "content/objects/RichText.h"
 #include "content/paint/Path.h"
 #include "content/text/TextWalk.h"
 
@@ -46,13 +45,12 @@ struct RCWrapLine {
 
 class RCLineBuilder final : private ITextReceiver {
 public:
-    /// `quads` gets a quadrilateral for each unit: upper left, upper right, lower left, lower right. Both may be null.
-    explicit RCLineBuilder(CRichText& text, qv_quad_list* quads = nullptr, std::vector<RCLine>* lines = nullptr);
-    /// A body that `text` doesn't have yet.
-    RCLineBuilder(const CRichText& text, const CRichText::Body& body, qv_quad_list* quads = nullptr,
+    /// `is_y_up`: see `CRichText::IsYUp`. `quads` gets a quadrilateral for each unit: upper left, upper right, lower
+    /// left, lower right. Both may be null.
+    RCLineBuilder(const CRichContent& content, bool is_y_up, const TextBody& body, qv_quad_list* quads = nullptr,
                   std::vector<RCLine>* lines = nullptr);
-    /// One without a text object, as that of a new one in `content`.
-    RCLineBuilder(const CRichContent& content, const CRichText::Body& body);
+    /// A body without a text object, as that of a new one in `content`.
+    RCLineBuilder(const CRichContent& content, const TextBody& body);
 
     /// Without `finish` the end of the last line takes no room.
     void Layout(bool finish);
@@ -90,7 +88,7 @@ private:
     RCLine& GetLine(std::uint32_t position);
     bool BeginsCharacter(std::uint32_t position);
 
-    const CRichText::Body& body_;
+    const TextBody& body_;
     const std::u16string text_;
     qv_quad_list* quads_;
     std::vector<RCLine>* lines_;

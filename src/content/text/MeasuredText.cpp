@@ -29,7 +29,7 @@ void CMeasuredText::Measure() const
     for (std::uint32_t first = 0; first < text.size();) {
         const std::uint32_t end = FindStretchEnd(text, first);
         const bool is_all = first == 0 && end == text.size();
-        const CRichText::Body body{is_all ? runs_ : runs_.GetPart(first, end), nullptr, {}};
+        const TextBody body{is_all ? runs_ : runs_.GetPart(first, end), nullptr, {}};
         const std::vector<RCCharRecord> records = RCLineBuilder(*content_, body).MeasureAll();
         for (const RCCharRecord& record : records) starts_.push_back(starts_.back() + record.advance);
         for (std::size_t run = heights_.size(); run < runs_.GetCount() && runs_.GetStart(run) < end; ++run) {
@@ -81,7 +81,7 @@ std::uint32_t CMeasuredText::FindOverflow(std::uint32_t first, double width) con
 
 std::vector<RCWrapLine> CMeasuredText::WrapLines(double width) const
 {
-    const CRichText::Body body{runs_, nullptr, {}};
+    const TextBody body{runs_, nullptr, {}};
     return RCLineBuilder(*content_, body).WrapLines(width);
 }
 

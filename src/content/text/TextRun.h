@@ -160,4 +160,12 @@ private:
     std::uint32_t length_ = 0;
 };
 
+/// What a text says, and how.
+struct TextBody {
+    CTextRuns runs;
+    /// While there is no text: how the first letter will look, and where it will stand.
+    CTextStyle* style = nullptr;
+    TextPlace place;
+};
+
 } // namespace QV::Content

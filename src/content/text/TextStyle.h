@@ -28,8 +28,6 @@ public:
         CRichPen* pen = nullptr;
         /// The lowest bit: from right to left. The others are for importers.
         std::uint16_t flags = 0;
-        /// See `Text::Simulation`.
-        std::uint8_t simulations = 0;
         bool is_vertical = false;
 
         bool operator==(const State& other) const;
@@ -91,7 +89,6 @@ public:
         content_.MarkModified();
     }
     void SetFlags(std::uint16_t flags) { Set(&State::flags, flags); }
-    void SetFontSimulations(std::uint8_t simulations) { Set(&State::simulations, simulations); }
     void SetTextFont(const TextFontPtr& font)
     {
         Edit(*this, [&] { state_.ChangeFont(font); });

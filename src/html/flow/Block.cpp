@@ -2,8 +2,8 @@
 
 #include "html/Limits.h"
 
-#include "html/Layouter.h"
 #include "html/flow/Decoration.h"
+#include "html/flow/Layouter.h"
 
 namespace QV::XHTML {
 

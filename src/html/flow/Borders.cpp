@@ -2,7 +2,7 @@
 
 #include "content/objects/RichGroup.h"
 #include "content/objects/RichVector.h"
-#include "html/Style.h"
+#include "html/style/Style.h"
 
 #include <array>
 
@@ -28,12 +28,37 @@ CDashStyle* CreateDashPattern(CRichContent& content, BorderStyle style, double w
     return &dashes;
 }
 
-CColorValue GetDarkerShade(const CColorValue& color)
+static CColorValue GetDarkerShade(const CColorValue& color)
 {
     constexpr float shade = 0.67f;
     const CColorValue full = color.ToRGBA();
     const auto parts = full.GetFloats();
     return CColorValue(ColorKind::RGBA, {parts[0] * shade, parts[1] * shade, parts[2] * shade, parts[3]});
+}
+
+void FillStrips(BorderStyle style, const CColorValue& color, bool is_lower,
+                const std::function<void(double, double, const CColorValue&)>& fill)
+{
+    const CColorValue dark = GetDarkerShade(color);
+    const CColorValue& sunken = is_lower ? color : dark;
+    const CColorValue& raised = is_lower ? dark : color;
+    switch (style) {
+    case BorderStyle::Inset: fill(0, 1, sunken); break;
+    case BorderStyle::Outset: fill(0, 1, raised); break;
+    case BorderStyle::Groove:
+        fill(0, 0.5, sunken);
+        fill(0.5, 1, raised);
+        break;
+    case BorderStyle::Ridge:
+        fill(0, 0.5, raised);
+        fill(0.5, 1, sunken);
+        break;
+    case BorderStyle::Double:
+        fill(0, 1 / 3.0, color);
+        fill(2 / 3.0, 1, color);
+        break;
+    default: fill(0, 1, color);
+    }
 }
 
 void AddQuad(CPath& path, const qv_point& p1, const qv_point& p2, const qv_point& p3, const qv_point& p4)
@@ -93,35 +118,13 @@ public:
 
     void Draw(std::size_t side)
     {
-        const BorderStyle style = sides_[side].style;
-        const double width = sides_[side].width;
-        CColorValue color = sides_[side].color;
+        const Side& border = sides_[side];
+        if (border.style == BorderStyle::Dotted || border.style == BorderStyle::Dashed) return DrawLine(side);
         constexpr double thinnest = 0.75;
-        if (style == BorderStyle::Groove && width < thinnest) color = GetDarkerShade(color);
-        // Light comes from the upper left.
-        const bool is_opposite = side == 1 || side == 2;
-        const CColorValue dark = GetDarkerShade(color);
-        const CColorValue& sunken = is_opposite ? color : dark;
-        const CColorValue& raised = is_opposite ? dark : color;
-        switch (style) {
-        case BorderStyle::Inset: Fill(side, 0, 1, sunken); break;
-        case BorderStyle::Outset: Fill(side, 0, 1, raised); break;
-        case BorderStyle::Groove:
-            Fill(side, 0, 0.5, sunken);
-            Fill(side, 0.5, 1, raised);
-            break;
-        case BorderStyle::Ridge:
-            Fill(side, 0, 0.5, raised);
-            Fill(side, 0.5, 1, sunken);
-            break;
-        case BorderStyle::Double:
-            Fill(side, 0, 1 / 3.0, color);
-            Fill(side, 2 / 3.0, 1, color);
-            break;
-        case BorderStyle::Dotted:
-        case BorderStyle::Dashed: DrawLine(side); break;
-        default: Fill(side, 0, 1, color);
-        }
+        const bool is_too_thin = border.style == BorderStyle::Groove && border.width < thinnest;
+        const CColorValue color = is_too_thin ? GetDarkerShade(border.color) : border.color;
+        FillStrips(border.style, color, side == 1 || side == 2,
+                   [&](double from, double to, const CColorValue& shade) { Fill(side, from, to, shade); });
     }
 
 private:

@@ -6,6 +6,8 @@
 #include "content/paint/Path.h"
 #include "content/paint/Pen.h"
 
+#include <functional>
+
 namespace QV::XHTML {
 
 class IStyle;
@@ -32,8 +34,10 @@ void DrawBorders(Content::CRichCollection& target, const qv_rect& box, const ISt
 Content::CBaseBrush* CreateColorBrush(Content::CRichContent& content, const CColorValue& color);
 /// Null for lines without gaps.
 Content::CDashStyle* CreateDashPattern(Content::CRichContent& content, BorderStyle style, double width);
-/// The side of a border that lies in the shade.
-CColorValue GetDarkerShade(const CColorValue& color);
+/// Calls `fill` for each strip of a border without gaps: from one part of its width to another, counted from its outer
+/// edge. Light comes from the upper left; `is_lower` for borders at the bottom and at the right.
+void FillStrips(BorderStyle style, const CColorValue& color, bool is_lower,
+                const std::function<void(double from, double to, const CColorValue& color)>& fill);
 void AddQuad(Content::CPath& path, const qv_point& p1, const qv_point& p2, const qv_point& p3, const qv_point& p4);
 
 } // namespace QV::XHTML

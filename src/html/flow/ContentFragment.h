@@ -1,10 +1,10 @@
 // What a line is made of before there are lines: texts, edges of inline elements, pictures, boxes and tables.
 #pragma once
 
-#include "html/Style.h"
 #include "html/flow/Anchor.h"
 #include "html/flow/Picture.h"
 #include "html/flow/PlacedObject.h"
+#include "html/style/Style.h"
 
 namespace QV::Content {
 class CTextStyle;

@@ -4,10 +4,10 @@
 #include "content/objects/RichRaster.h"
 #include "content/objects/RichVector.h"
 #include "content/paint/SharedBitmap.h"
-#include "html/Layouter.h"
 #include "html/Limits.h"
-#include "html/Style.h"
 #include "html/flow/ContentFragment.h"
+#include "html/flow/Layouter.h"
+#include "html/style/Style.h"
 
 #include <set>
 

@@ -2,11 +2,11 @@
 #pragma once
 
 #include "content/text/MeasuredText.h"
-#include "html/Style.h"
 #include "html/flow/Anchor.h"
 #include "html/flow/ContentFragment.h"
 #include "html/flow/Picture.h"
 #include "html/flow/PlacedObject.h"
+#include "html/style/Style.h"
 
 #include <memory>
 

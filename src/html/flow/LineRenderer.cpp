@@ -1,7 +1,7 @@
 #include "html/flow/LineRenderer.h"
 
-#include "content/objects/RichVector.h"
-#include "html/Layouter.h"
+#include "content/objects/TextMarks.h"
+#include "html/flow/Layouter.h"
 
 namespace QV::XHTML {
 
@@ -218,16 +218,9 @@ void CLineRenderer::DecorateStretch(std::uint32_t first, std::uint32_t end, cons
     while (first < end && runs.GetUnit(first) == u' ') ++first;
     while (first < end && runs.GetUnit(end - 1) == u' ') --end;
     if (first == end) return;
-    Content::CRichContent& content = target_.GetRootContent();
-    Content::CPath& path = Content::CPath::Create(content);
-    if (underline)
-        path.AddUnderline(*text_, first, end);
-    else
-        path.AddStrikeout(*text_, first, end);
-    auto& object = target_.Append<Content::CRichVector>();
-    object.InitMatrix(text_->GetOwnMatrix());
-    object.SetPaint({&path, nullptr, CreateColorBrush(content, style.GetColor()),
-                     &Content::CRichPen::Create(content, style.GetFontSize() / 12)});
+    const auto mark = underline ? Content::TextMark::Underline : Content::TextMark::Strikeout;
+    Content::MarkLetters(target_, *text_, first, end, mark,
+                         CreateColorBrush(target_.GetRootContent(), style.GetColor()), style.GetFontSize() / 12);
 }
 
 // What isn't text

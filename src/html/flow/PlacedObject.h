@@ -1,8 +1,8 @@
 // What is put on a page piece by piece: the page as it is being filled, and the base of the tables that stand in lines.
 #pragma once
 
-#include "html/HtmlObject.h"
-#include "html/Layouter.h"
+#include "html/flow/Layouter.h"
+#include "html/source/HtmlObject.h"
 
 #include <optional>
 

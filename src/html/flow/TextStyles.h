@@ -2,7 +2,7 @@
 #pragma once
 
 #include "content/text/TextStyle.h"
-#include "html/Style.h"
+#include "html/style/Style.h"
 
 #include <map>
 #include <tuple>

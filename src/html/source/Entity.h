@@ -2,9 +2,9 @@
 #pragma once
 
 #include "css/NodeStyler.h"
-#include "html/HtmlObject.h"
-#include "html/Style.h"
 #include "html/source/ElementKinds.h"
+#include "html/source/HtmlObject.h"
+#include "html/style/Style.h"
 #include "platform/xml/XmlDocument.h"
 
 namespace QV::XHTML {

@@ -2,8 +2,8 @@
 
 #include "base/Guards.h"
 #include "content/documents/DocLinks.h"
-#include "html/BodyTextExtractor.h"
 #include "html/Limits.h"
+#include "html/source/BodyTextExtractor.h"
 #include "platform/text/TextHelpers.h"
 #include "platform/xml/XmlFunctions.h"
 

@@ -2,8 +2,8 @@
 #pragma once
 
 #include "css/Manager.h"
-#include "html/FontFinder.h"
 #include "html/source/Entity.h"
+#include "html/source/FontFinder.h"
 #include "platform/documents/DocLoader.h"
 #include "platform/web/Uri.h"
 

@@ -1,7 +1,7 @@
 // What a computed style holds, in the form in which style sheets say it.
 #pragma once
 
-#include "html/Style.h"
+#include "html/style/Style.h"
 
 #include <array>
 

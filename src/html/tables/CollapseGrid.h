@@ -1,7 +1,7 @@
 // The lines of a table whose cells share their borders.
 #pragma once
 
-#include "html/Style.h"
+#include "html/style/Style.h"
 #include "html/tables/CellGrid.h"
 #include "html/tables/CollapsedBorder.h"
 

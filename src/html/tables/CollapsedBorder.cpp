@@ -1,7 +1,7 @@
 #include "html/tables/CollapsedBorder.h"
 
 #include "content/objects/RichVector.h"
-#include "html/Style.h"
+#include "html/style/Style.h"
 
 #include <tuple>
 
@@ -63,11 +63,23 @@ void CBorderSegment::Draw(Content::CRichCollection& target) const
 {
     if (!side.IsVisible()) return;
     Content::CRichContent& content = target.GetRootContent();
-    const auto add = [&](const Content::CRichVector::Paint& paint) {
-        target.Append<Content::CRichVector>().SetPaint(paint);
-    };
-    // A strip along the line, from one part of its width to another.
-    const auto fill = [&](double from, double to, const CColorValue& color) {
+    if (side.style == BorderStyle::Dotted || side.style == BorderStyle::Dashed) {
+        const auto at = [&](double place) {
+            return is_vertical ? qv_point(position, place) : qv_point(place, position);
+        };
+        Content::CPath& path = Content::CPath::Create(content);
+        path.AddLine(at(start), at(end));
+        Content::CRichPen& pen = Content::CRichPen::Create(content, side.width);
+        pen.SetDashStyle(*CreateDashPattern(content, side.style, side.width));
+        target.Append<Content::CRichVector>().SetPaint(
+            {.path = &path, .stroke = CreateColorBrush(content, side.color), .pen = &pen});
+        return;
+    }
+    // A line that two cells share has no inner side.
+    const BorderStyle style = side.style == BorderStyle::Inset    ? BorderStyle::Ridge
+                              : side.style == BorderStyle::Outset ? BorderStyle::Groove
+                                                                  : side.style;
+    FillStrips(style, side.color, false, [&](double from, double to, const CColorValue& color) {
         qv_rect strip = GetRect();
         double& place = is_vertical ? strip.x : strip.y;
         double& extent = is_vertical ? strip.width : strip.height;
@@ -75,41 +87,8 @@ void CBorderSegment::Draw(Content::CRichCollection& target) const
         extent *= to - from;
         Content::CPath& path = Content::CPath::Create(content);
         path.AddRectangle(strip, false, true);
-        add({.path = &path, .fill = CreateColorBrush(content, color)});
-    };
-    const CColorValue dark = GetDarkerShade(side.color);
-    switch (side.style) {
-    case BorderStyle::Inset:
-    case BorderStyle::Ridge:
-        fill(0, 0.5, side.color);
-        fill(0.5, 1, dark);
-        break;
-    case BorderStyle::Groove:
-    case BorderStyle::Outset:
-        fill(0, 0.5, dark);
-        fill(0.5, 1, side.color);
-        break;
-    case BorderStyle::Double:
-        fill(0, 1 / 3.0, side.color);
-        fill(2 / 3.0, 1, side.color);
-        break;
-    case BorderStyle::Dotted:
-    case BorderStyle::Dashed: {
-        const auto at = [&](double place) {
-            return is_vertical ? qv_point(position, place) : qv_point(place, position);
-        };
-        Content::CPath& path = Content::CPath::Create(content);
-        const ISmartPtr<Content::IPathBuilder> builder = path.CreateBuilder();
-        builder->BeginFigure(at(start));
-        builder->LineTo(at(end));
-        builder->EndFigure(false);
-        Content::CRichPen& pen = Content::CRichPen::Create(content, side.width);
-        pen.SetDashStyle(*CreateDashPattern(content, side.style, side.width));
-        add({.path = &path, .stroke = CreateColorBrush(content, side.color), .pen = &pen});
-        break;
-    }
-    default: fill(0, 1, side.color);
-    }
+        target.Append<Content::CRichVector>().SetPaint({.path = &path, .fill = CreateColorBrush(content, color)});
+    });
 }
 
 } // namespace QV::XHTML

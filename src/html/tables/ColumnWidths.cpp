@@ -7,8 +7,6 @@ namespace QV::XHTML {
 
 namespace {
 
-constexpr double LeastWidth = 10;
-
 class CColumnSharing {
 public:
     CColumnSharing(const std::vector<SColumnWish>& columns, double room)
@@ -107,7 +105,7 @@ void CColumnSharing::CutWidest()
         if (sorted[index] > most) break;
         rest -= sorted[index];
     }
-    for (double& width : widths_) width = std::min(width, std::max(most, LeastWidth));
+    for (double& width : widths_) width = std::min(width, std::max(most, LeastColumnWidth));
 }
 
 std::vector<double> CColumnSharing::Share(bool by_text, bool fill)

@@ -6,6 +6,9 @@
 
 namespace QV::XHTML {
 
+/// What a column has at least, in points, however little room there is.
+constexpr double LeastColumnWidth = 10;
+
 /// What the content of a cell needs, known before it is laid out.
 struct SCellNeeds {
     void Add(const SCellNeeds& other);
@@ -28,8 +31,8 @@ struct SColumnWish {
 /// `room`: for all columns. With `by_text` those without a width get the more, the more text they have; else the same.
 /// With `fill` columns grow until the room is used up, though all have a width.
 ///
-/// Words stay whole as long as there is room for them anywhere. Only where columns would be narrower than ten points,
-/// they take more than the room.
+/// Words stay whole as long as there is room for them anywhere. Only where columns would be narrower than
+/// `LeastColumnWidth`, they take more than the room.
 std::vector<double> ShareWidth(const std::vector<SColumnWish>& columns, double room, bool by_text, bool fill);
 
 } // namespace QV::XHTML

@@ -1,17 +1,12 @@
 // Widths of columns, heights of rows.
 #include "html/source/Entity.h"
+#include "html/tables/ColumnWidths.h"
 #include "html/tables/Table.h"
 
 #include <algorithm>
 #include <numeric>
 
 namespace QV::XHTML {
-
-namespace {
-
-constexpr double LeastWidth = 10;
-
-} // namespace
 
 double CTable::GetColumnGap(std::uint32_t line) const
 {
@@ -113,7 +108,7 @@ std::vector<SColumnWish> CTable::GetWishes() const
         wish.width = std::max(wish.width, cell->GetStyle()->GetWidth(0));
         wish.fraction = std::max(wish.fraction, cell->GetStyle()->GetWidthFraction());
         // Nobody shall overlook an empty one.
-        if (wish.width <= 0) wish.needs.word = std::max(wish.needs.word, LeastWidth);
+        if (wish.width <= 0) wish.needs.word = std::max(wish.needs.word, LeastColumnWidth);
     }
     // A word that stands above several columns needs them all together.
     for (const CellPtr& cell : cells_) {

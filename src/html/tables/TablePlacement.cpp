@@ -1,7 +1,7 @@
 // Tables on pages: row by row, and each cell line by line.
 #include "content/objects/RichCollection.h"
-#include "html/Layouter.h"
 #include "html/flow/Decoration.h"
+#include "html/flow/Layouter.h"
 #include "html/tables/Table.h"
 
 #include <algorithm>

@@ -1,5 +1,7 @@
 #include "import/metafile/StringLayout.h"
 
+#include "system/text/Analysis.h"
+
 namespace QV::GDIPlus {
 
 using Metafile::CTextLine;
@@ -87,6 +89,8 @@ bool CStringLayout::AddParagraph(std::u16string_view text, double width, double 
     const bool wraps = !(format_.flags & CGDIPlusStringFormat::NoWrap);
     const std::vector<double> widths =
         CTextLine::FromText(import_, face_, text, format_.flags & CGDIPlusStringFormat::RightToLeft).GetUnitWidths();
+    // Most paragraphs fit into one line and need none.
+    std::vector<Text::Boundary> boundaries;
     std::size_t first = 0;
     do {
         if (limits_lines && !HasRoom(height)) {
@@ -94,9 +98,8 @@ bool CStringLayout::AddParagraph(std::u16string_view text, double width, double 
             return false;
         }
         double reached = 0;
-        std::size_t end = first, best = first;
+        std::size_t end = first;
         for (; end < text.size(); ++end) {
-            if (end > first && (IsBlank(text[end]) || text[end - 1] == '-')) best = end;
             reached = text[end] == '\t' ? FindTab(reached) : reached + widths[end] * stretch_ * size_;
             if (width > 0 && reached > width && !IsBlank(text[end])) break;
         }
@@ -112,9 +115,12 @@ bool CStringLayout::AddParagraph(std::u16string_view text, double width, double 
             AddLine(Trim(rest, end - first, width));
             return !is_last;
         }
-        if (best == first) best = std::max(end, first + 1);
-        AddLine(std::u16string(text.substr(first, best - first)));
-        for (first = best; first < text.size() && IsBlank(text[first]);) ++first;
+        if (boundaries.empty()) boundaries = Text::GetBoundaries(text);
+        std::size_t next = end;
+        while (next > first && !boundaries[next].may_break_line) --next;
+        if (next == first) next = std::max<std::size_t>(end, Text::FindCharacterEnd(boundaries, std::uint32_t(first)));
+        AddLine(std::u16string(text.substr(first, next - first)));
+        for (first = next; first < text.size() && IsBlank(text[first]);) ++first;
     } while (first < text.size());
     return true;
 }

@@ -21,7 +21,7 @@ bool AreBordersEqual(const BorderPtr& a, const BorderPtr& b)
     return a && b ? a->IsSame(*b) : a.has_value() == b.has_value();
 }
 
-static BorderPtr MakeBorder(const std::optional<Word::CBorder>& border)
+BorderPtr MakeBorder(const std::optional<Word::CBorder>& border)
 {
     return border ? BorderPtr(*border) : BorderPtr();
 }

@@ -28,6 +28,8 @@ struct CBorder {
     }
 };
 using BorderPtr = std::optional<CBorder>;
+/// Nothing for one that the file doesn't name.
+BorderPtr MakeBorder(const std::optional<Word::CBorder>& border);
 /// Two that are missing are equal, too.
 bool AreBordersEqual(const BorderPtr& a, const BorderPtr& b);
 

@@ -1,7 +1,7 @@
 // Pours paragraphs and tables into columns, one after the other.
 #pragma once
 
-#include "ooxml/layout/FloatingObjects.h"
+#include "ooxml/layout/ColumnContent.h"
 #include "ooxml/layout/ParagraphBuilder.h"
 #include "ooxml/layout/TableBuilder.h"
 
@@ -9,37 +9,6 @@
 #include <set>
 
 namespace QV::OOXML {
-
-/// Of a column, a header or a cell, in the space of its area.
-struct CContent {
-    struct SDrawing {
-        std::shared_ptr<const Word::CDrawing> drawing;
-        /// Of its upper left corner.
-        qv_point place;
-    };
-    struct SBookmark {
-        std::u16string name;
-        qv_point place;
-    };
-
-    bool IsEmpty() const { return objects.empty() && drawings.empty() && bookmarks.empty(); }
-
-    std::vector<RenderObjectPtr> objects;
-    std::vector<SDrawing> drawings;
-    /// Of paragraphs that take no room.
-    std::vector<SBookmark> bookmarks;
-
-    /// What stands there is at the top when it is painted: the rest of a cell stays where it was laid out.
-    double top = 0;
-
-    /// Of the last object; 0 when there is none.
-    double GetBottom() const { return objects.empty() ? 0 : objects.back()->GetBottom() - top; }
-    /// The same with the pictures that text stands beside, as far as they move along with it.
-    double GetLowest() const;
-    void Paint(CDrawingContext& context, const qv_point& origin) const;
-    /// Takes what ends below `height`. With `force` something stays, whatever it is.
-    CContent SplitOff(double height, bool force);
-};
 
 /// `EarlierColumn`: a picture reaches into columns that were full. The page goes on with the first of them.
 enum class FlowResult { Placed = 0, NewPage = 1, NewColumn = 2, EarlierColumn = 3 };
@@ -60,12 +29,12 @@ public:
     void EndColumn();
     /// Of this page, without the one that is being filled.
     std::size_t GetColumnCount() const { return columns_.size(); }
-    std::vector<CContent> TakeColumns();
+    std::vector<CColumnContent> TakeColumns();
     /// Nothing found room on the page, though something waits.
     bool IsStuck() const;
     /// In place of all these: there is always room further down, and everything has to stand here.
     void BeginCell(double width);
-    CContent TakeContent() { return std::exchange(content_, {}); }
+    CColumnContent TakeContent() { return std::exchange(content_, {}); }
 
     double GetBottom() const { return content_.GetBottom(); }
     bool HasPending() const { return !queue_.empty(); }
@@ -99,7 +68,7 @@ private:
     };
     struct SColumn {
         qv_rect rect;
-        CContent content;
+        CColumnContent content;
         std::vector<SEntry> entries;
     };
 
@@ -130,10 +99,10 @@ private:
     /// Those that are higher than any column stay where they are.
     bool GoesOnWithText(const Word::CDrawing& drawing) const;
     /// Whether the next column holds more of a drawing that text stands beside.
-    bool WantsNewColumn(const CContent::SDrawing& drawing) const;
+    bool WantsNewColumn(const CColumnContent::SDrawing& drawing) const;
     /// Drawings go on with the text that they are anchored in.
     void TakeBackDrawings(SItem& item);
-    bool AddObstacle(const CContent::SDrawing& drawing);
+    bool AddObstacle(const CColumnContent::SDrawing& drawing);
     bool ReachesEarlierColumn(const SObstacle& obstacle);
     /// All from this object of the column on waits again.
     void TakeBack(std::size_t first);
@@ -146,7 +115,7 @@ private:
     std::vector<SObstacle> obstacles_;
     CLayoutArea area_;
     bool keeps_space_ = false;
-    CContent content_;
+    CColumnContent content_;
     /// One for each object of the content.
     std::vector<SEntry> entries_;
     std::deque<ItemPtr> queue_;

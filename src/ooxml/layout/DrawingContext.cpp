@@ -1,7 +1,6 @@
 #include "ooxml/layout/DrawingContext.h"
 
 #include "content/objects/RichGroup.h"
-#include "content/objects/RichVector.h"
 #include "content/paint/Path.h"
 #include "ooxml/Limits.h"
 
@@ -27,11 +26,10 @@ CSolidBrush& CDrawingContext::GetBrush(const SHexColor& color)
     return *brush;
 }
 
-void CDrawingContext::Stroke(CPath& path, double width, const SHexColor& color, const qv_matrix& matrix)
+void CDrawingContext::Stroke(CPath& path, double width, const SHexColor& color)
 {
-    auto& object = target_->Append<CRichVector>();
-    object.InitMatrix(matrix);
-    object.SetPaint({.path = &path, .stroke = &GetBrush(color), .pen = &CRichPen::Create(*content_, width)});
+    target_->Append<CRichVector>().SetPaint(
+        {.path = &path, .stroke = &GetBrush(color), .pen = &CRichPen::Create(*content_, width)});
 }
 
 void CDrawingContext::FillRect(const qv_rect& rect, const SHexColor& color)
@@ -46,30 +44,20 @@ void CDrawingContext::StrokeRect(const qv_rect& rect, double width, const SHexCo
 {
     CPath& path = CPath::Create(*content_);
     path.AddRectangle(rect, true, false);
-    Stroke(path, width, color, {});
+    Stroke(path, width, color);
 }
 
 void CDrawingContext::DrawLine(const qv_point& from, const qv_point& to, double width, const SHexColor& color)
 {
     CPath& path = CPath::Create(*content_);
     path.AddLine(from, to);
-    Stroke(path, width, color, {});
+    Stroke(path, width, color);
 }
 
-void CDrawingContext::DrawUnderline(CRichText& text, std::uint32_t first, std::uint32_t end, double width,
-                                    const SHexColor& color)
+void CDrawingContext::MarkLetters(CRichText& text, std::uint32_t first, std::uint32_t end, TextMark mark, double width,
+                                  const SHexColor& color)
 {
-    CPath& path = CPath::Create(*content_);
-    path.AddUnderline(text, first, end);
-    Stroke(path, width, color, text.GetOwnMatrix());
-}
-
-void CDrawingContext::DrawStrikeout(CRichText& text, std::uint32_t first, std::uint32_t end, double width,
-                                    const SHexColor& color)
-{
-    CPath& path = CPath::Create(*content_);
-    path.AddStrikeout(text, first, end);
-    Stroke(path, width, color, text.GetOwnMatrix());
+    Content::MarkLetters(*target_, text, first, end, mark, &GetBrush(color), width);
 }
 
 void CDrawingContext::DrawImage(const Word::CDrawing& drawing, const qv_point& place)

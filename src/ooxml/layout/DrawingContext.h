@@ -2,10 +2,10 @@
 #pragma once
 
 #include "content/documents/DocProvider.h"
-#include "content/objects/RichText.h"
+#include "content/objects/TextMarks.h"
 #include "content/text/TextStyle.h"
+#include "ooxml/layout/ImageCache.h"
 #include "ooxml/word/Entities.h"
-#include "ooxml/word/ImageCache.h"
 
 #include <map>
 
@@ -36,11 +36,9 @@ public:
     void FillRect(const qv_rect& rect, const SHexColor& color);
     void StrokeRect(const qv_rect& rect, double width, const SHexColor& color);
     void DrawLine(const qv_point& from, const qv_point& to, double width, const SHexColor& color);
-    /// Below the letters from `first` up to `end`, or through them.
-    void DrawUnderline(Content::CRichText& text, std::uint32_t first, std::uint32_t end, double width,
-                       const SHexColor& color);
-    void DrawStrikeout(Content::CRichText& text, std::uint32_t first, std::uint32_t end, double width,
-                       const SHexColor& color);
+    /// The letters from `first` up to `end`.
+    void MarkLetters(Content::CRichText& text, std::uint32_t first, std::uint32_t end, Content::TextMark mark,
+                     double width, const SHexColor& color);
     void DrawImage(const Word::CDrawing& drawing, const qv_point& place);
 
     /// The target is as the file has it.
@@ -49,7 +47,7 @@ public:
 
 private:
     Content::CSolidBrush& GetBrush(const SHexColor& color);
-    void Stroke(Content::CPath& path, double width, const SHexColor& color, const qv_matrix& matrix);
+    void Stroke(Content::CPath& path, double width, const SHexColor& color);
 
     CRCDocProvider& pages_;
     std::uint32_t page_;

@@ -1,13 +1,10 @@
 #include "ooxml/layout/RenderTable.h"
 
+#include "ooxml/layout/DrawingContext.h"
+
 #include <algorithm>
 
 namespace QV::OOXML {
-
-static BorderPtr MakeBorder(const std::optional<Word::CBorder>& border)
-{
-    return border ? BorderPtr(*border) : BorderPtr();
-}
 
 std::optional<SHexColor> GetCellFill(const Word::CTableCellProperties& cell, const Word::CTableProperties& table)
 {
@@ -87,8 +84,8 @@ std::pair<RowPtr, RowPtr> SplitRow(const CRenderTableRow& row, double height, bo
     bool has_some = false, has_more = false, is_torn = false;
     for (std::size_t index = 0; index < row.cells.size(); ++index) {
         const Word::SEdges& margins = row.cells[index].margins;
-        CContent& content = upper->cells[index].content;
-        CContent& rest = lower->cells[index].content;
+        CColumnContent& content = upper->cells[index].content;
+        CColumnContent& rest = lower->cells[index].content;
         rest = content.SplitOff(height - row.top_rule - margins.top - margins.bottom, force && !has_some);
         has_some |= !content.objects.empty();
         has_more |= !rest.objects.empty();

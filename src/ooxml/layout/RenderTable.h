@@ -1,7 +1,7 @@
 // Tables as they stand on a page.
 #pragma once
 
-#include "ooxml/layout/BodyFlow.h"
+#include "ooxml/layout/ColumnContent.h"
 
 namespace QV::OOXML {
 
@@ -14,7 +14,7 @@ struct CRenderTableCell {
     /// Columns of the grid.
     std::uint32_t column = 0, span = 1;
     /// From the corner inside the margins.
-    CContent content;
+    CColumnContent content;
 };
 
 struct CRenderTableRow {

@@ -1,6 +1,7 @@
 #include "ooxml/layout/TableBuilder.h"
 
 #include "ooxml/Limits.h"
+#include "ooxml/layout/BodyFlow.h"
 #include "ooxml/layout/RenderTable.h"
 
 #include <algorithm>
@@ -130,14 +131,14 @@ static Word::SEdges GetCellMargins(const Word::CTableCellProperties& cell, const
             choose(cell.right_margin, table.right_margin), choose(cell.bottom_margin, table.bottom_margin)};
 }
 
-static CContent LayoutCell(const std::vector<Word::CEntity>& entities, double width, SLayoutContext& context)
+static CColumnContent LayoutCell(const std::vector<Word::CEntity>& entities, double width, SLayoutContext& context)
 {
     CBodyFlow flow(context);
     flow.BeginCell(std::max(width, 1.0));
     for (const Word::CEntity& entity : entities) flow.PlacePastBreaks(entity);
-    CContent content = flow.TakeContent();
+    CColumnContent content = flow.TakeContent();
     // A picture at the bottom of the cell's page would be out of sight: that page has none.
-    for (CContent::SDrawing& item : content.drawings)
+    for (CColumnContent::SDrawing& item : content.drawings)
         if (item.place.y > Limits::PageSide)
             item.place.y = std::max(0.0, content.GetBottom() - item.drawing->extent.height);
     return content;

@@ -159,8 +159,11 @@ private:
             while (next < decorated_.size() && is_same(*decorated_[next].attributes)) ++next;
             const std::uint32_t start = decorated_[first].first, end = decorated_[next - 1].end;
             const double width = look.font_size / 12;
-            if (look.is_underlined) context_.DrawUnderline(*object_, start, end, width, look.underline_color);
-            if (look.is_strike) context_.DrawStrikeout(*object_, start, end, width, look.color);
+            const auto mark = [&](Content::TextMark kind, const SHexColor& color) {
+                context_.MarkLetters(*object_, start, end, kind, width, color);
+            };
+            if (look.is_underlined) mark(Content::TextMark::Underline, look.underline_color);
+            if (look.is_strike) mark(Content::TextMark::Strikeout, look.color);
             first = next;
         }
         decorated_.clear();

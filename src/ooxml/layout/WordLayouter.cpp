@@ -90,7 +90,7 @@ void CWordLayouter::AddPage()
 }
 
 /// Without those that would take most of the text's place: they are meant as its ground.
-static void AddTaken(const CContent& margin, const SPageFrames& frames, std::vector<qv_rect>& taken)
+static void AddTaken(const CColumnContent& margin, const SPageFrames& frames, std::vector<qv_rect>& taken)
 {
     double free = frames.body.GetArea() / 2;
     for (const qv_rect& rect : taken) free -= rect.GetArea();
@@ -162,7 +162,7 @@ void CWordLayouter::FillPage(SPage& page, CRichContent& content)
     FillColumns(page, page.taken);
     // A word or a table that is too wide to stand beside them would find no better page.
     if (!page.taken.empty() && flow_.IsStuck()) FillColumns(page, {});
-    for (CContent& column : flow_.TakeColumns())
+    for (CColumnContent& column : flow_.TakeColumns())
         AddArea(page, {&content.GetCollection().Append<CRichGroup>().GetChildList(),
                        nullptr,
                        {},

@@ -22,7 +22,7 @@ private:
         const Word::CHdrFtr* source = nullptr;
         /// Of the margin; what is beyond its height is cut.
         qv_rect rect;
-        CContent content;
+        CColumnContent content;
         /// It shows the number of pages.
         bool needs_count = false;
     };

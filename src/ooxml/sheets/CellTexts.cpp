@@ -126,7 +126,7 @@ static bool MayBeCut(const CTextRuns& runs)
 
 void CCellTexts::MeasureRuns(STextLine& line) const
 {
-    const CRichText::Body body{line.runs, nullptr, {}};
+    const TextBody body{line.runs, nullptr, {}};
     RCLineBuilder builder(content_, body);
     if (MayBeCut(line.runs)) {
         line.width = line.ascent = line.descent = 0;
@@ -238,7 +238,7 @@ std::vector<STextLine> CCellTexts::Wrap(const STextLine& whole, double width) co
 {
     // Finding where lines may end takes longer than measuring them.
     letters_.Take(std::uint64_t(whole.runs.GetLength()) * 3);
-    const CRichText::Body body{whole.runs, nullptr, {}};
+    const TextBody body{whole.runs, nullptr, {}};
     std::vector<STextLine> lines;
     for (const RCWrapLine& part : RCLineBuilder(content_, body).WrapLines(width)) {
         std::uint32_t end = part.first + part.count;

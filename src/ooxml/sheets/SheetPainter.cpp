@@ -1,6 +1,6 @@
 #include "ooxml/sheets/SheetPainter.h"
 
-#include "content/objects/RichVector.h"
+#include "content/objects/TextMarks.h"
 
 #include <algorithm>
 
@@ -269,15 +269,11 @@ void CSheetPainter::PaintLine(const STextLine& line, const qv_point& place, cons
 void CSheetPainter::PaintMarks(const STextLine& line, CRichText& text, CPath* clip)
 {
     for (const auto& [font, first, end] : line.marks) {
-        CPath& path = CPath::Create(page_);
-        if (font->is_underlined) path.AddUnderline(text, first, end);
-        if (font->is_strike) path.AddStrikeout(text, first, end);
-        auto& drawing = target_.Append<CRichVector>();
-        drawing.InitMatrix(text.GetOwnMatrix());
-        drawing.SetClip(clip);
-        drawing.SetPaint({.path = &path,
-                          .stroke = &CSolidBrush::Create(page_, font->color.ToColorValue()),
-                          .pen = &CRichPen::Create(page_, 1)});
+        const TextMark mark = !font->is_strike      ? TextMark::Underline
+                              : font->is_underlined ? TextMark::Both
+                                                    : TextMark::Strikeout;
+        MarkLetters(target_, text, first, end, mark, &CSolidBrush::Create(page_, font->color.ToColorValue()), 1)
+            .SetClip(clip);
     }
 }
 

@@ -87,7 +87,6 @@ public:
     /// The last cell or drawing that shows something; A1 in an empty sheet.
     const SCellRange& GetArea() const { return area_; }
     const std::vector<SRow>& GetRows() const { return rows_; }
-    const std::vector<SCellRange>& GetMergedRanges() const { return merged_; }
     const std::vector<SAnchor>& GetDrawings() const { return drawings_; }
     const CAxis& GetColumns() const { return columns_; }
     const CAxis& GetRowHeights() const { return heights_; }

@@ -22,7 +22,7 @@ std::u16string GetText(const XML::Node& element, std::u16string_view attribute =
 
 CFontRel ReadFontRel(const XML::Node& element)
 {
-    return {GetText(element, u"id"), GetText(element, u"fontKey"), IsTrueValue(GetText(element, u"subsetted"))};
+    return {GetText(element, u"id"), GetText(element, u"fontKey")};
 }
 
 void ReadPanose(CFontDescription& font, const XML::Node& element)

@@ -27,7 +27,6 @@ struct CFontRel {
     std::u16string id;
     /// With which it is disguised; empty for a plain file.
     std::u16string font_key;
-    bool is_subsetted = false;
 };
 
 struct CFontDescription {

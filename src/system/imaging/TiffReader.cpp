@@ -1,5 +1,6 @@
 #include "base/Exception.h"
 #include "base/PixelFormat.h"
+#include "base/ScreenCurve.h"
 #include "system/imaging/Formats.h"
 #include "system/imaging/Limits.h"
 #include "system/imaging/TiffFile.h"
@@ -46,8 +47,7 @@ Graphics::PixelFormat GetStoredFormat(const TiffTags& tags)
 std::uint8_t FromLight(double light)
 {
     if (!(light > 0)) return 0;
-    const double value = light <= 0.0031308 ? light * 12.92 : 1.055 * std::pow(std::min(light, 1.0), 1 / 2.4) - 0.055;
-    return std::uint8_t(value * 255 + 0.5);
+    return std::uint8_t(ToScreenValue(std::min(light, 1.0)) * 255 + 0.5);
 }
 
 double ReadHalf(std::uint16_t bits)

@@ -59,7 +59,7 @@ double CContentToPDF::ReadOpacity(SMarkup element) const
 
 SGeometry CContentToPDF::ReadClip(SMarkup element) const
 {
-    return TryRead([&] { return ReadGeometry(GetScope(), element, u"Clip"); });
+    return XPS::ReadClip(GetScope(), element);
 }
 
 std::optional<SBrush> CContentToPDF::ReadMask(SMarkup element) const
@@ -148,7 +148,7 @@ private:
 
 bool CContentToPDF::OnPath(SMarkup element)
 {
-    const SGeometry shape = ReadGeometry(GetScope(), element, u"Data");
+    const SGeometry shape = ReadGeometry(GetScope(), element);
     if (!shape) return true;
     const auto fill = ReadBrush(GetScope(), element, u"Fill"), stroke = ReadBrush(GetScope(), element, u"Stroke");
     if (!fill && !stroke) return true;

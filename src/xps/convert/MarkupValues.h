@@ -3,24 +3,10 @@
 
 #include "pdf/content/colors/Shading.h"
 #include "pdf/content/operators/GraphicsState.h"
-#include "platform/Log.h"
 #include "xps/markup/Brushes.h"
 #include "xps/markup/Pens.h"
 
 namespace QV::XPS {
-
-/// A clip or mask that can't be read is none: what it belongs to would be lost.
-template<class Read>
-auto TryRead(Read&& read) -> decltype(read())
-{
-    try {
-        return read();
-    } catch (const CException& error) {
-        if (error.GetCode() != Error::InvalidFormat) throw;
-        Log::WriteLine(1, "XPS clip or mask can't be read");
-        return {};
-    }
-}
 
 /// Of a run of glyphs; null when it is missing.
 ISmartPtr<CXPSFont> FindFont(const CResourceStack& scope, SMarkup glyphs);

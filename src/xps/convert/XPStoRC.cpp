@@ -35,7 +35,7 @@ void CXPStoRC::Convert(Content::CRichContent& target)
 
 CXPStoRC::SElement CXPStoRC::ReadElement(SMarkup markup, const qv_rect& bounds) const
 {
-    SElement element{markup, bounds, TryRead([&] { return ReadGeometry(GetScope(), markup, u"Clip"); }), {}};
+    SElement element{markup, bounds, ReadClip(GetScope(), markup), {}};
     element.opacity = std::clamp(ParseNumberText(markup.Get(u"Opacity"), 1), 0.0, 1.0);
     const auto mask = ReadBrush(GetScope(), markup, u"OpacityMask");
     if (mask && mask->kind == BrushKind::Solid)
@@ -165,7 +165,7 @@ static bool HasSegments(const Drawing::Geometry& geometry)
 
 bool CXPStoRC::OnPath(SMarkup markup)
 {
-    const SGeometry shape = ReadGeometry(GetScope(), markup, u"Data");
+    const SGeometry shape = ReadGeometry(GetScope(), markup);
     if (!shape || !HasSegments(*shape.area)) return true;
     const auto fill = ReadBrush(GetScope(), markup, u"Fill"), stroke = ReadBrush(GetScope(), markup, u"Stroke");
     if ((!fill && !stroke) || (IsClear(fill) && IsClear(stroke) && IsNamedOnly(markup))) return true;

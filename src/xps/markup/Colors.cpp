@@ -1,5 +1,6 @@
 #include "xps/markup/Colors.h"
 
+#include "base/ScreenCurve.h"
 #include "platform/text/TextHelpers.h"
 #include "xps/Values.h"
 #include "xps/markup/References.h"
@@ -34,8 +35,7 @@ std::optional<SColor> ParseHexColor(std::u16string_view text)
 /// From light to what screens take for it.
 float ToScreen(double light)
 {
-    light = std::clamp(light, 0.0, 1.0);
-    return float(light <= 0.0031308 ? light * 12.92 : 1.055 * std::pow(light, 1 / 2.4) - 0.055);
+    return float(ToScreenValue(std::clamp(light, 0.0, 1.0)));
 }
 
 std::optional<SColor> ParseLinearColor(std::u16string_view text)

@@ -271,6 +271,14 @@ SGeometry ReadPathGeometry(const CResourceStack& scope, SMarkup geometry, Damage
     return shape;
 }
 
+SGeometry ReadProperty(const CResourceStack& scope, SMarkup element, std::u16string_view property, Damage damage)
+{
+    const std::u16string_view text = element.Get(property);
+    if (!text.empty() && !text.starts_with(u'{')) return CCommandReader(text).Read(damage);
+    const SMarkup geometry = scope.FindValue(element, property);
+    return geometry ? ReadPathGeometry(scope, geometry, damage) : SGeometry();
+}
+
 } // namespace
 
 SGeometry ParsePathData(std::u16string_view text)
@@ -278,13 +286,20 @@ SGeometry ParsePathData(std::u16string_view text)
     return CCommandReader(text).Read(Damage::IsAnError);
 }
 
-SGeometry ReadGeometry(const CResourceStack& scope, SMarkup element, std::u16string_view property)
+SGeometry ReadGeometry(const CResourceStack& scope, SMarkup element)
 {
-    const Damage damage = property == u"Clip" ? Damage::IsAnError : Damage::LeavesTheRest;
-    const std::u16string_view text = element.Get(property);
-    if (!text.empty() && !text.starts_with(u'{')) return CCommandReader(text).Read(damage);
-    const SMarkup geometry = scope.FindValue(element, property);
-    return geometry ? ReadPathGeometry(scope, geometry, damage) : SGeometry();
+    return ReadProperty(scope, element, u"Data", Damage::LeavesTheRest);
+}
+
+SGeometry ReadClip(const CResourceStack& scope, SMarkup element)
+{
+    try {
+        return ReadProperty(scope, element, u"Clip", Damage::IsAnError);
+    } catch (const CException& error) {
+        if (error.GetCode() != Error::InvalidFormat) throw;
+        Log::WriteLine(1, "XPS clip can't be read");
+        return {};
+    }
 }
 
 } // namespace QV::XPS

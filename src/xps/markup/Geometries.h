@@ -19,8 +19,10 @@ struct SGeometry {
 /// "F1 M 0,0 L 10,0 …". Code 0x4005 where a command lacks a number.
 SGeometry ParsePathData(std::u16string_view text);
 
-/// The "Data" or "Clip" of an element, with the transform that the geometry may have itself. Segments of "Data" that
-/// can't be read are left out; a clip with any is code 0x4005.
-SGeometry ReadGeometry(const CResourceStack& scope, SMarkup element, std::u16string_view property);
+/// The "Data" of an element, with the transform that the geometry may have itself. Segments that can't be read are left
+/// out.
+SGeometry ReadGeometry(const CResourceStack& scope, SMarkup element);
+/// Its "Clip". One that can't be read wholly is none: what it belongs to would be lost.
+SGeometry ReadClip(const CResourceStack& scope, SMarkup element);
 
 } // namespace QV::XPS

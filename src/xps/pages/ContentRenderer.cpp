@@ -84,22 +84,10 @@ void CContentRenderer::OnCanvasEnd()
     target_.GetState().is_aliased = canvases_.back().is_aliased;
 }
 
-/// A clip or mask that can't be read is none: what it belongs to would be lost.
-template<class Read>
-static auto TryRead(Read&& read) -> decltype(read())
-{
-    try {
-        return read();
-    } catch (const CException& error) {
-        if (error.GetCode() != Error::InvalidFormat) throw;
-        return {};
-    }
-}
-
 CContentRenderer::SPushed CContentRenderer::Push(SMarkup element, const qv_rect* bounds)
 {
     SPushed pushed;
-    if (const SGeometry clip = TryRead([&] { return ReadGeometry(GetScope(), element, u"Clip"); })) {
+    if (const SGeometry clip = ReadClip(GetScope(), element)) {
         qv_rect box;
         if (clip.area->IsRectangle({}, box))
             target_.PushClipBox(box);
@@ -152,7 +140,7 @@ bool CContentRenderer::LiesBehindText(const Geometry& area) const
 bool CContentRenderer::OnPath(SMarkup element)
 {
     if (!TakeStep()) return false;
-    const SGeometry shape = ReadGeometry(GetScope(), element, u"Data");
+    const SGeometry shape = ReadGeometry(GetScope(), element);
     if (!shape) return true;
     const SPen pen = ReadPen(*element.node);
     qv_rect bounds = shape.area->GetBounds();

@@ -56,7 +56,7 @@ private:
     bool OnPath(SMarkup element) override
     {
         return Meet(element, [&] {
-            const SGeometry shape = ReadGeometry(GetScope(), element, u"Data");
+            const SGeometry shape = ReadGeometry(GetScope(), element);
             return shape ? shape.area->GetBounds() : qv_rect();
         });
     }

@@ -255,7 +255,7 @@ TEST_F(RichTextTest, FormattedLinesHoldTheWholeTextAndEndAtOneEdge)
         EXPECT_EQ(joined, source);
 
         std::vector<RCLine> lines;
-        RCLineBuilder(text, nullptr, &lines).Layout(true);
+        text.MakeLineBuilder(nullptr, &lines).Layout(true);
         ASSERT_GT(lines.size(), 3u);
         for (const RCLine& line : lines) {
             double right = 0, left = width;
@@ -299,7 +299,7 @@ TEST_F(RichTextTest, LineFeedsCountForUnderlinesAndLines)
     EXPECT_NEAR(get_line(1).second, boxes[4].GetMaxX(), 1e-4);
 
     std::vector<RCLine> lines;
-    RCLineBuilder(text, nullptr, &lines).Layout(true);
+    text.MakeLineBuilder(nullptr, &lines).Layout(true);
     ASSERT_EQ(lines.size(), 2u);
     EXPECT_EQ(lines[0].count, 3u);
     EXPECT_EQ(lines[1].first, 3u);

@@ -5,7 +5,7 @@
 #include "content/objects/RichText.h"
 #include "content/objects/RichVector.h"
 #include "html/ImportProps.h"
-#include "html/Layouter.h"
+#include "html/flow/Layouter.h"
 #include "html/flow/TextStyles.h"
 #include "html/source/HtmlDocument.h"
 #include "html/source/Provider.h"

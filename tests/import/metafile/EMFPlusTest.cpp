@@ -113,19 +113,36 @@ TEST(EMFPlus, PathGradientsRunToTheirOutline)
     EXPECT_EQ(drawing.GetPixel(50, 98).substr(4, 1), "F");
 }
 
-TEST(EMFPlus, TextsFitIntoTheirBoxesInOtherFonts)
+/// In letters of 20 pixels, and a box in the upper left corner.
+static CMetafile MakeText(const std::u16string& face, const std::u16string& text, float width, float height)
 {
-    const std::u16string face = u"Nobody Has This", text = u"MM MM";
     const auto to_bytes = [](const std::u16string& units) {
         return std::string(reinterpret_cast<const char*>(units.data()), 2 * units.size());
     };
     CMetafile file = Begin();
     file.Plus(0x4008, 0x0600, Pack(Version, 20.f, 2, 0, 0, std::uint32_t(face.size())) + to_bytes(face) + Pack(0));
-    file.Plus(0x401C, IsColor, Pack(Red, 0xFF, 5, 0.f, 0.f, 68.f, 24.f) + to_bytes(text) + Pack(std::uint16_t(0)));
-    CImportedMetafile drawing(file);
-    bool is_last_word_shown = false;
-    for (std::uint32_t x = 45; x < 65; ++x) is_last_word_shown |= drawing.GetPixel(x, 12) != "FFFFFF";
-    EXPECT_TRUE(is_last_word_shown);
+    return file.Plus(0x401C, IsColor,
+                     Pack(Red, 0xFF, std::uint32_t(text.size()), 0.f, 0.f, width, height) + to_bytes(text) + Pack(0));
+}
+
+static bool IsShown(CImportedMetafile& drawing, const std::pair<std::uint32_t, std::uint32_t>& columns)
+{
+    bool is_shown = false;
+    for (std::uint32_t x = columns.first; x < columns.second; ++x) is_shown |= drawing.GetPixel(x, 12) != "FFFFFF";
+    return is_shown;
+}
+
+TEST(EMFPlus, TextsFitIntoTheirBoxesInOtherFonts)
+{
+    CImportedMetafile drawing(MakeText(u"Nobody Has This", u"MM MM", 68, 24));
+    EXPECT_TRUE(IsShown(drawing, {45, 65}));
+}
+
+TEST(EMFPlus, NoLineBeginsWithAFullStop)
+{
+    CImportedMetafile drawing(MakeText(u"MS Mincho", u"東京。", 45, 80));
+    EXPECT_TRUE(IsShown(drawing, {0, 20}));
+    EXPECT_FALSE(IsShown(drawing, {22, 45}));
 }
 
 TEST(EMFPlus, RegionsCombine)

@@ -424,7 +424,13 @@ TEST(WordLayouter, LinksLeadToTheirBookmarks)
         "<w:p><w:hyperlink w:anchor=\"there\"><w:r><w:t>link</w:t></w:r></w:hyperlink></w:p>"
         "<w:p><w:r><w:br w:type=\"page\"/></w:r><w:bookmarkStart w:name=\"there\"/><w:r><w:t>end</w:t></w:r></w:p>"));
     ASSERT_EQ(pages.GetCount(), 2u);
-    EXPECT_EQ(pages.GetPages().GetPageLinks(0).size(), 1u);
+    const auto links = pages.GetPages().GetPageLinks(0);
+    ASSERT_EQ(links.size(), 1u);
+    const auto* link = dynamic_cast<const Viewer::IHotSpotLocalLink*>(links[0].Get());
+    ASSERT_TRUE(link);
+    qv_point place;
+    EXPECT_EQ(link->GetDestination(place), 1);
+    EXPECT_NEAR(place.y, 72, 1);
 }
 
 /// However little room there is, all words stand somewhere, and once.

@@ -71,12 +71,12 @@ TEST(XPSGeometries, ElementsGiveAnAreaAndALineWithGaps)
     const ISmartPtr<OPC::XmlPart> markup = page->GetXmlPart();
     XML::Node* path = markup->GetXmlDocument()->GetRoot()->GetFirstChild();
     const CResourceStack scope(page->GetResources());
-    const SGeometry shape = ReadGeometry(scope, {path, {}}, u"Data");
+    const SGeometry shape = ReadGeometry(scope, {path, {}});
     ASSERT_TRUE(shape);
     EXPECT_EQ(Describe(shape.area), "M 100,0 L 110,0 L 110,10 L 100,10 Z H 105,5 L 106,5 ");
     EXPECT_EQ(Describe(shape.line), "M 100,0 L 110,0 L 110,10 M 100,10 L 100,0 H 105,5 L 106,5 ");
     EXPECT_EQ(shape.area->GetFillRule(), Drawing::FillRule::NonZero);
-    EXPECT_FALSE(ReadGeometry(scope, {path->GetNextSibling(), {}}, u"Data"));
+    EXPECT_FALSE(ReadGeometry(scope, {path->GetNextSibling(), {}}));
 }
 
 TEST(XPSGeometries, DamagedSegmentsLeaveTheRestOfAPathButNotOfAClip)
@@ -91,7 +91,7 @@ TEST(XPSGeometries, DamagedSegmentsLeaveTheRestOfAPathButNotOfAClip)
     const ISmartPtr<OPC::XmlPart> markup = page->GetXmlPart();
     const SMarkup text{markup->GetXmlDocument()->GetRoot()->GetFirstChild(), {}};
     const SMarkup elements{text.node->GetNextSibling(), {}};
-    EXPECT_EQ(Describe(ReadGeometry(scope, text, u"Data").area), "M 0,0 L 5,0 L 5,5 M 1,1 L 2,1 ");
-    EXPECT_EQ(Describe(ReadGeometry(scope, elements, u"Data").area), "M 0,0 L 5,0 L 5,5 ");
-    for (const SMarkup& element : {text, elements}) EXPECT_THROW(ReadGeometry(scope, element, u"Clip"), CException);
+    EXPECT_EQ(Describe(ReadGeometry(scope, text).area), "M 0,0 L 5,0 L 5,5 M 1,1 L 2,1 ");
+    EXPECT_EQ(Describe(ReadGeometry(scope, elements).area), "M 0,0 L 5,0 L 5,5 ");
+    for (const SMarkup& element : {text, elements}) EXPECT_FALSE(ReadClip(scope, element));
 }

@@ -1,4 +1,5 @@
 // The text of a page where it stands, for the caret of whoever edits it.
+#include "content/objects/RichText.h"
 #include "content/text/LineBuilder.h"
 #include "graphics/appearance/controls/CaretLine.h"
 #include "pdf/content/text/PageGaps.h"
@@ -154,7 +155,7 @@ bool CPageTextLayout::Refresh()
     if (!object) return false;
     text_ = object->GetText();
     std::vector<RCLine> lines;
-    Content::RCLineBuilder builder(*object, nullptr, &lines);
+    Content::RCLineBuilder builder = object->MakeLineBuilder(nullptr, &lines);
     builder.Layout(true);
     size_ = {builder.GetBounds().width, builder.GetBounds().height};
     const std::vector<Text::Boundary> boundaries = Text::GetBoundaries(text_);

@@ -29,7 +29,9 @@ struct SMediaCriteria {
     bool wants_subtitles = false;
     /// Bits in a second.
     std::uint32_t bandwidth = 0;
-    /// Bits of a pixel, and the monitor that has them: 0 to 6, see the standard.
+    /// Bits of a pixel, and the monitor that has them: the one with the largest part of the document (0) or the
+    /// smallest (1), the main one (2), that with the most colours (3), the largest (4), the highest (5) or the widest
+    /// (6).
     std::uint32_t color_depth = 0;
     std::uint32_t depth_monitor = 0;
     /// Pixels; nothing for any screen.
@@ -61,15 +63,17 @@ struct SScreenSettings {
     MediaWindow window = MediaWindow::Annotation;
     /// With the opacity, which full screens don't have. None for hidden windows.
     CColorValue background;
-    /// 0 to 6, and what is larger.
+    /// As in `SMediaCriteria`; larger numbers stay as they are.
     std::uint32_t monitor = 0;
 };
 
 struct SFloatingWindow {
     qv_size size;
-    /// What its position counts from, where it is, and what happens if that is off the screen: see the standard.
+    /// The document's window (0), that of the program (1), the whole desktop (2), or the monitor (3).
     std::uint32_t relative_to = 0;
+    /// Rows of three, from the upper left corner (0) to the lower right one (8).
     std::uint32_t position = 4;
+    /// When that is off the screen: it stays there (0), moves (1), or nothing is shown (2).
     std::uint32_t off_screen = 1;
     bool has_title = true;
     /// Needs a title.

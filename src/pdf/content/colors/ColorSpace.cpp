@@ -2,6 +2,7 @@
 
 #include "base/Guards.h"
 #include "base/Numbers.h"
+#include "base/ScreenCurve.h"
 #include "pdf/content/colors/Function.h"
 #include "platform/App.h"
 
@@ -215,10 +216,7 @@ void ConvertXYZ(float x, float y, float z, const float (&white)[3], float (&rgb)
     x *= screen_white[0] / white[0], y *= screen_white[1] / white[1], z *= screen_white[2] / white[2];
     const float linear[3] = {3.2406f * x - 1.5372f * y - 0.4986f * z, -0.9689f * x + 1.8758f * y + 0.0415f * z,
                              0.0557f * x - 0.2040f * y + 1.0570f * z};
-    for (int index = 0; index < 3; ++index) {
-        const float value = std::clamp(linear[index], 0.0f, 1.0f);
-        rgb[index] = value <= 0.0031308f ? 12.92f * value : 1.055f * std::pow(value, 1 / 2.4f) - 0.055f;
-    }
+    for (int index = 0; index < 3; ++index) rgb[index] = ToScreenValue(std::clamp(linear[index], 0.0f, 1.0f));
 }
 
 void ReadArray(IDictionary* dictionary, std::string_view key, std::span<float> values)

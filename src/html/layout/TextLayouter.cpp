@@ -1,6 +1,7 @@
-#include "html/TextLayouter.h"
+#include "html/layout/TextLayouter.h"
 
 #include "content/objects/RichGroup.h"
+#include "content/objects/RichText.h"
 #include "content/objects/RichVector.h"
 
 namespace QV::XHTML {

@@ -1,4 +1,4 @@
-#include "html/DefaultStyles.h"
+#include "html/layout/DefaultStyles.h"
 
 namespace QV::XHTML {
 

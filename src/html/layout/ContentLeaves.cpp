@@ -2,7 +2,7 @@
 #include "base/Ascii.h"
 #include "base/Numbers.h"
 #include "base/Unicode.h"
-#include "html/ContentWalk.h"
+#include "html/layout/ContentWalk.h"
 #include "pdf/core/DocProps.h"
 #include "pdf/core/Dom.h"
 #include "platform/Log.h"

@@ -1,4 +1,4 @@
-#include "html/LayoutSource.h"
+#include "html/layout/LayoutSource.h"
 
 #include "platform/Log.h"
 #include "platform/web/DataUrl.h"

@@ -1,4 +1,4 @@
-#include "html/BodyTextExtractor.h"
+#include "html/source/BodyTextExtractor.h"
 
 #include "html/source/BookXml.h"
 #include "html/source/HtmlDocument.h"

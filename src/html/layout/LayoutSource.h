@@ -2,8 +2,8 @@
 #pragma once
 
 #include "content/documents/DocProvider.h"
-#include "html/FontFinder.h"
 #include "html/flow/Picture.h"
+#include "html/source/FontFinder.h"
 #include "platform/documents/DocLoader.h"
 #include "platform/web/Uri.h"
 

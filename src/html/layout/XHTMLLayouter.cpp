@@ -1,9 +1,9 @@
-#include "html/XHTMLLayouter.h"
+#include "html/layout/XHTMLLayouter.h"
 
 #include "css/ValueReader.h"
-#include "html/ContentWalk.h"
-#include "html/DefaultStyles.h"
 #include "html/Limits.h"
+#include "html/layout/ContentWalk.h"
+#include "html/layout/DefaultStyles.h"
 #include "html/source/Attributes.h"
 #include "html/source/BookXml.h"
 #include "html/source/FB2Book.h"

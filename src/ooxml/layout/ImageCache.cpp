@@ -1,4 +1,4 @@
-#include "ooxml/word/ImageCache.h"
+#include "ooxml/layout/ImageCache.h"
 
 #include "content/objects/RichComposite.h"
 #include "content/objects/RichRaster.h"

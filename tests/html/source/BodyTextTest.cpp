@@ -1,4 +1,4 @@
-#include "html/BodyTextExtractor.h"
+#include "html/source/BodyTextExtractor.h"
 
 #include "TestTools.h"
 

@@ -1,10 +1,10 @@
 // From the elements of a page to blocks and lines.
 #pragma once
 
-#include "html/LayoutSource.h"
 #include "html/Limits.h"
 #include "html/RichTextDocument.h"
 #include "html/flow/TextStyles.h"
+#include "html/layout/LayoutSource.h"
 #include "html/source/Entity.h"
 #include "html/source/HtmlDocument.h"
 #include "html/tables/Table.h"

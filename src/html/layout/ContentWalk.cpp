@@ -1,4 +1,4 @@
-#include "html/ContentWalk.h"
+#include "html/layout/ContentWalk.h"
 
 #include "base/Numbers.h"
 #include "css/ValueReader.h"

@@ -1,7 +1,7 @@
 // Pictures and drawings that are pages by themselves.
 #include "codecs/images/ImageFiles.h"
 #include "composed/ViewableImage.h"
-#include "html/XHTMLLayouter.h"
+#include "html/layout/XHTMLLayouter.h"
 #include "pdf/core/DocProps.h"
 #include "pdf/core/Dom.h"
 #include "platform/xml/XmlDocument.h"

@@ -2,9 +2,9 @@
 #pragma once
 
 #include "css/Manager.h"
-#include "html/LayoutSource.h"
-#include "html/Layouter.h"
-#include "html/TextLayouter.h"
+#include "html/flow/Layouter.h"
+#include "html/layout/LayoutSource.h"
+#include "html/layout/TextLayouter.h"
 #include "html/source/Provider.h"
 
 #include <functional>

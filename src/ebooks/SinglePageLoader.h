@@ -5,7 +5,7 @@
 
 #include <utility>
 
-namespace QV::XHTML {
+namespace QV::Books {
 
 /// Ends a layout after one page, and follows no link.
 class CSinglePageLoader final : public IDocLoader {
@@ -28,4 +28,4 @@ private:
     bool has_begun_ = false;
 };
 
-} // namespace QV::XHTML
+} // namespace QV::Books
