@@ -3,7 +3,7 @@
 # "-lname" for a library without a package file, or a source file that it shares with another module.
 file(GLOB module_folders CONFIGURE_DEPENDS src/system/modules/*)
 if(NOT VELANTRO_VIEW)
-  list(FILTER module_folders EXCLUDE REGEX "/(window|media)$")
+  list(FILTER module_folders EXCLUDE REGEX "/(window|media|surface3d)$")
 endif()
 foreach(folder ${module_folders})
   if(IS_DIRECTORY ${folder})

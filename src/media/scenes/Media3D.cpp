@@ -1,5 +1,6 @@
 #include "media/scenes/Media3D.h"
 
+#include "media/scenes/Device3D.h"
 #include "media/scenes/SceneLoader.h"
 #include "platform/App.h"
 
@@ -33,6 +34,7 @@ public:
         return MakeRef<CMedia3DScene>(U3D::CSceneLoader(TakeHostStream(stream)).Load());
     }
     ISmartPtr<IView> CreateViewer() override { return MakeRef<CMedia3DViewer>(); }
+    ISmartPtr<IDevice> CreateDevice() override { return Media3D::CreateDevice(); }
 };
 
 } // namespace

@@ -1,9 +1,11 @@
-// Artwork with three dimensions, read for a host that shows it: nothing here draws.
+// Artwork with three dimensions, read for a host that shows it.
 #pragma once
 
 #include "platform/streams/Stream.h"
 
 namespace QV::Media3D {
+
+class IDevice;
 
 /// See `U3D::IScene` for what is in it.
 class IScene : public IRefObject {
@@ -30,6 +32,8 @@ public:
     virtual ISmartPtr<IScene> LoadScene(const StreamPtr& stream) = 0;
     /// Without a scene.
     virtual ISmartPtr<IView> CreateViewer() = 0;
+    /// For windows of the host, see `Device3D.h`. A new one each time; null without OpenGL.
+    virtual ISmartPtr<IDevice> CreateDevice() = 0;
 
 protected:
     ~I3D() = default;

@@ -1,0 +1,80 @@
+#include "media/scenes/Device3D.h"
+
+#include "Screen.h"
+#include "TestTools.h"
+#include "Variable.h"
+
+#include <dlfcn.h>
+#include <gtest/gtest.h>
+
+using namespace QV;
+using Media3D::SMeshSubset;
+
+namespace {
+
+class Device3D : public testing::Test {
+protected:
+    void SetUp() override
+    {
+        screen_ = Tools::CScreen::Get();
+        if (!screen_) GTEST_SKIP() << "no server for screens";
+        device_ = Media3D::CreateDevice();
+        ASSERT_TRUE(device_);
+    }
+
+    Tools::CScreen* screen_ = nullptr;
+    ISmartPtr<Media3D::IDevice> device_;
+};
+
+} // namespace
+
+TEST_F(Device3D, AWindowShowsTheColourAtEachSize)
+{
+    const xcb_window_t window = screen_->CreateHost(120, 80);
+    EXPECT_EQ(Tools::CodeOf([&] { device_->Present(); }), Error::InvalidUse);
+    device_->CreateSurface(window);
+    const auto shows = [&](std::uint32_t width, std::uint32_t height, std::uint32_t color) {
+        return screen_->WaitFor([&] {
+            return screen_->GetPixels(window) == std::vector<std::uint32_t>(std::size_t(width) * height, color);
+        });
+    };
+    device_->Resize({0, 80, 120, 80});
+    device_->Clear(CColorValue(ColorKind::RGB, {1, 0.2f, 0}));
+    device_->Present();
+    EXPECT_TRUE(shows(120, 80, 0xFF3300));
+
+    const std::uint32_t size[] = {300, 200};
+    xcb_configure_window(screen_->GetServer(), window, XCB_CONFIG_WINDOW_WIDTH | XCB_CONFIG_WINDOW_HEIGHT, size);
+    screen_->HandleEvents();
+    device_->Resize({0, 200, 300, 200});
+    device_->Clear({});
+    device_->Present();
+    EXPECT_TRUE(shows(300, 200, 0));
+
+    device_->ReleaseSurface();
+    EXPECT_EQ(Tools::CodeOf([&] { device_->Clear({}); }), Error::InvalidUse);
+}
+
+TEST_F(Device3D, BindsTheLastBuffersOfAMesh)
+{
+    const std::unique_ptr<void, int (*)(void*)> library(dlopen("libOpenGL.so.0", RTLD_NOW), &dlclose);
+    ASSERT_TRUE(library);
+    const auto make_buffers = reinterpret_cast<void (*)(int, std::uint32_t*)>(dlsym(library.get(), "glGenBuffers"));
+    const auto get =
+        reinterpret_cast<void (*)(std::uint32_t, std::uint32_t, int*)>(dlsym(library.get(), "glGetIntegeri_v"));
+    std::uint32_t buffers[3];
+    make_buffers(3, buffers);
+    const SMeshSubset subsets[] = {{buffers[0], 12, buffers[1]}, {buffers[2], 24, 0}, {0, 36, 0}};
+    constexpr std::uint32_t lines = 1, stride_of_binding = 0x82D8;
+    EXPECT_EQ(device_->BindMesh(Media3D::MeshKind::Lines, subsets), lines);
+    int stride = 0;
+    get(stride_of_binding, 0, &stride);
+    EXPECT_EQ(stride, 24);
+    EXPECT_EQ(device_->BindMesh(Media3D::MeshKind(7), subsets), std::nullopt);
+}
+
+TEST(NoDevice3D, IsThereWithoutAScreen)
+{
+    const Tools::CVariable no_screen("DISPLAY", nullptr);
+    EXPECT_FALSE(Media3D::CreateDevice());
+}
