@@ -26,10 +26,11 @@ static constexpr std::string_view other_formats[] = {
     "ppt",  "pptm", "pptx", "prc",   "ps",  "psd",  "rtf",  "svg",  "svgz", "tif",  "tiff", "txt",
     "webp", "wmf",  "xht",  "xhtml", "xls", "xlsm", "xlsx", "xltx", "xml",  "xps",  "zip"};
 
-/// PDF files may be called anything.
-static bool IsPDF(const std::string& file)
+bool IsSource(const CArguments& arguments, const std::string& path)
 {
-    return CFileLook(file).GetStart().find("%PDF-") != std::string::npos;
+    std::error_code error;
+    return std::ranges::any_of(arguments.GetFiles(),
+                               [&](const std::string& file) { return std::filesystem::equivalent(file, path, error); });
 }
 
 std::string GetPDFTarget(const CArguments& arguments)
@@ -38,10 +39,9 @@ std::string GetPDFTarget(const CArguments& arguments)
     const std::string ending = GetNameEnding(path);
     if (std::ranges::find(other_formats, ending) != std::end(other_formats))
         throw CUsageError("this command writes PDF files: " + path + " would be none of its kind");
-    std::error_code error;
-    for (const std::string& file : arguments.GetFiles())
-        if (ending != "pdf" && std::filesystem::equivalent(file, path, error) && !IsPDF(file))
-            throw CUsageError("a PDF file would take the place of " + file + ", which is none");
+    // PDF files may be called anything.
+    if (ending != "pdf" && IsSource(arguments, path) && CFileLook(path).GetStart().find("%PDF-") == std::string::npos)
+        throw CUsageError("a PDF file would take the place of " + path + ", which is none");
     return path;
 }
 

@@ -13,6 +13,9 @@ namespace Host {
 /// then takes the place of the old one. When the disk is full, the old one stays.
 void ReplaceFile(const std::string& path, const std::function<void(const QV::StreamPtr& file)>& write);
 
+/// Whether `path` is one of the files that the command reads.
+bool IsSource(const CArguments& arguments, const std::string& path);
+
 /// What "-o" names, for commands that write PDF files. Names that promise another format are wrong use: such a file may
 /// be the only copy of a photograph or a letter.
 std::string GetPDFTarget(const CArguments& arguments);

@@ -25,6 +25,15 @@ Graphics::ImageContainer GetContainer(const std::string& path)
     throw CUsageError("the picture's name must end in .png, .bmp, .jpg or .tif");
 }
 
+/// Before anything is opened.
+void CheckTarget(const CArguments& arguments)
+{
+    const std::string target = arguments.Require("-o");
+    GetContainer(target);
+    // Photographs have more dots than what is drawn of them.
+    if (IsSource(arguments, target)) throw CUsageError("this would take the place of the picture itself: " + target);
+}
+
 /// "page.png" becomes "page-07.png" when there are several.
 std::string AddNumber(const std::string& path, std::uint32_t number, std::uint32_t count)
 {
@@ -113,7 +122,7 @@ void SavePages(const CArguments& arguments, const PageSource& pages)
 
 void RenderPages(const CArguments& arguments)
 {
-    GetContainer(arguments.Require("-o"));
+    CheckTarget(arguments);
     const ISmartPtr<XPS::IPackageEx> package = OpenXPS(arguments.GetFile());
     if (!package) return RenderPages(arguments, &DrawPage);
     SavePages(arguments, {package->GetPageCount(), [&](std::uint32_t index, double dpi, bool) {
@@ -128,7 +137,7 @@ void RenderPages(const CArguments& arguments)
 
 void RenderPages(const CArguments& arguments, DrawPageFunction draw)
 {
-    GetContainer(arguments.Require("-o"));
+    CheckTarget(arguments);
     const ISmartPtr<PDF::IDocumentEx> document = OpenDocument(arguments);
     const ISmartPtr<PDF::IPagesEx> pages = document->GetPages();
     SavePages(arguments, {pages->GetCount(), [&](std::uint32_t index, double dpi, bool blue_first) {

@@ -266,6 +266,9 @@ TEST(Host, WritesNoPDFFileUnderOtherNames)
     }
     EXPECT_EQ(folder.Read("page") + folder.Read("photo.jpg"), "<html><p>only copyonly copy");
     EXPECT_FALSE(std::filesystem::exists(folder / "page.docx"));
+    ASSERT_TRUE(folder.Run(program + "render welcome.pdf --page 1 -o page.png && cp page.png old.png"));
+    EXPECT_FALSE(folder.Run(program + "render page.png --dpi 10 -o page.png"));
+    EXPECT_TRUE(folder.Run("cmp page.png old.png")) << folder.output;
 }
 
 TEST(Host, NamesTheSheetsThatAreMissing)
