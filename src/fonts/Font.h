@@ -7,6 +7,8 @@
 #include "pdf/core/text/Font.h"
 #include "platform/Kinds.h"
 
+#include <bitset>
+
 namespace QV::PDF {
 
 class CFontBuilder;
@@ -50,6 +52,7 @@ public:
     IGlyphMetrics& GetGlyphMetrics() override;
     bool EmbedFontProgram(const FontUsage* usage, const GlyphWidths* widths) override;
     bool WriteWidths(const GlyphSet* glyphs) override;
+    void ListWidths(std::string_view text) override;
     void ConvertForPDFA(IPDFAContext& context, const FontUsage& usage) override;
     ISmartPtr<IFontBuilder> GetFontBuilder() override;
     std::uint32_t GetFontInfo(std::u16string& family) override;
@@ -86,6 +89,8 @@ public:
     bool IsMadeForNewText() const { return is_made_for_new_text_; }
     /// Gives a simple font "Widths"; without a set for all codes, else for those whose glyphs are in it.
     void WriteSimpleWidths(std::uint32_t first, std::uint32_t last, const GlyphSet* glyphs);
+    /// Whether the dictionary of a simple font tells these codes' widths.
+    bool HasWidthsOf(const std::bitset<256>& codes);
     /// Replaces the CFF outlines of a composite font; `widths` the program's advances, if given. False when there are
     /// none.
     bool ConvertToTrueType(const GlyphWidths* widths);

@@ -158,6 +158,8 @@ void CTextWriter::BeginRun(const TextRun& run, const qv_matrix&)
         PDF::IDictionary& object = QueryInterface<PDF::IDocObject>(font.Get())->GetObject();
         if (font->GetFontType() == PDF::FontType::Type3)
             font = PDF::IFontEx::FromObject(&CompleteDrawing(object, paints_.GetBorrowed()));
+        else
+            font->ListWidths(run.codes);
     } else {
         const std::uint32_t options = run.style->GetRootContent().GetOptions();
         const bool is_vertical = run.style->IsVertical();

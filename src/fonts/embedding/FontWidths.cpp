@@ -29,6 +29,30 @@ void CFont::WriteSimpleWidths(std::uint32_t first, std::uint32_t last, const Gly
     GetObject().Set("Widths", widths);
 }
 
+bool CFont::HasWidthsOf(const std::bitset<256>& codes)
+{
+    const IDictionary& font = GetObject();
+    const IArray* widths = font.GetArray("Widths");
+    const double first = font.GetNumber("FirstChar", -1), last = font.GetNumber("LastChar", -1);
+    if (!widths || first < 0 || last > 255 || widths->GetCount() != last - first + 1) return false;
+    const IDictionary* descriptor = GetDescriptor();
+    const double otherwise = descriptor ? descriptor->GetNumber("MissingWidth", 0) : 0;
+    for (std::uint32_t code = 0; code < codes.size(); ++code) {
+        if (!codes[code] || (code >= first && code <= last) || !GetEncoding().GetGlyphIndex(code)) continue;
+        if (std::fabs(GetGlyphMetrics().GetWidth(code) * 1000 - otherwise) >= 1) return false;
+    }
+    return true;
+}
+
+void CFont::ListWidths(std::string_view text)
+{
+    // Without any list the standard fonts have widths that everybody knows.
+    if (IsComposite() || GetFontType() == FontType::Type3 || !GetObject().GetArray("Widths")) return;
+    std::bitset<256> codes;
+    for (const char code : text) codes.set(std::uint8_t(code));
+    if (!HasWidthsOf(codes)) WriteSimpleWidths(0, 255, nullptr);
+}
+
 bool CFont::TrimSimpleWidths(const GlyphSet& glyphs)
 {
     const IArray* widths = GetObject().GetArray("Widths");

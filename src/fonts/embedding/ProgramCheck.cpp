@@ -110,6 +110,31 @@ bool HasWholeName(std::string_view text, std::string_view key)
     return !reader.TakeOneOf("()<>[]{}/");
 }
 
+/// The codes of a range may differ in their last byte alone: strict readers know none of the others.
+bool HasReadableRanges(std::string_view map)
+{
+    constexpr std::string_view opening = "beginbfrange";
+    for (std::size_t at = map.find(opening); at != map.npos; at = map.find(opening, at + 1)) {
+        const std::string_view section = map.substr(at, map.find("endbf", at) - at);
+        std::string_view first;
+        std::size_t values = 0;
+        for (std::size_t place = section.find_first_of("<["); place != section.npos;
+             place = section.find_first_of("<[", place)) {
+            const std::size_t end = section.find(section[place] == '[' ? ']' : '>', place);
+            if (end == section.npos) break;
+            const std::string_view code = section.substr(place + 1, end - place - 1);
+            const auto get_page = [](std::string_view digits) {
+                return Ascii::ToLower(std::string(digits.substr(0, std::max<std::size_t>(digits.size(), 2) - 2)));
+            };
+            if (values % 3 == 1 && get_page(first) != get_page(code)) return false;
+            if (values % 3 == 0) first = code;
+            ++values;
+            place = end;
+        }
+    }
+    return true;
+}
+
 /// Strict readers expect as many entries as a section announces, and read none of the map otherwise.
 bool HasWholeSections(std::string_view map)
 {
@@ -169,7 +194,8 @@ bool IsSoundType1(std::string_view program)
 
 bool IsSoundUnicodeMap(std::string_view map)
 {
-    return HasWholeName(map, "/CMapName") && map.find("usecmap") == map.npos && HasWholeSections(map);
+    return HasWholeName(map, "/CMapName") && map.find("usecmap") == map.npos && HasWholeSections(map) &&
+           HasReadableRanges(map);
 }
 
 bool HasCharacterMap(std::string_view program)

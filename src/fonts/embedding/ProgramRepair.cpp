@@ -90,18 +90,8 @@ void CProgramRepair::EmbedProgram()
 
 void CProgramRepair::CompleteWidths()
 {
-    const IArray* widths = dictionary_.GetArray("Widths");
-    const double first = dictionary_.GetNumber("FirstChar", -1), last = dictionary_.GetNumber("LastChar", -1);
-    bool is_complete = widths && first >= 0 && last <= 255 && widths->GetCount() == last - first + 1;
     // Readers have the widths of the standard fonts by heart; archives don't count on that.
-    const IDictionary* descriptor = font_.GetDescriptor();
-    const double otherwise = descriptor ? descriptor->GetNumber("MissingWidth", 0) : 0;
-    for (std::uint32_t code = 0; is_complete && code < 256; ++code) {
-        const bool is_listed = code >= first && code <= last;
-        is_complete = is_listed || !is_shown_[code] || !font_.GetEncoding().GetGlyphIndex(code) ||
-                      std::fabs(font_.GetGlyphMetrics().GetWidth(code) * 1000 - otherwise) < 1;
-    }
-    if (is_complete) return;
+    if (font_.HasWidthsOf(is_shown_)) return;
     font_.WriteSimpleWidths(0, 255, nullptr);
     Warn(PDFASubject::MissingWidths);
 }

@@ -198,6 +198,7 @@ bool CTextReplacer::Replace(CContentStream& content, IDOMService& service, std::
 
     NewText written;
     written.bytes = EncodeForOldFont(*font, text);
+    font->ListWidths(written.bytes);
     if (written.bytes.empty() && !text.empty()) {
         if (allow_other_font) written.other_font = CreateFontFor(service, GetFace(*font), text, written.bytes);
         if (!written.other_font) return false;

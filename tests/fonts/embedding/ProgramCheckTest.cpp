@@ -49,6 +49,8 @@ TEST(ProgramCheck, SeesWhatOthersStumbleOver)
     EXPECT_FALSE(IsSoundUnicodeMap("/CMapName /Adobe-Identity-UC> def"));
     EXPECT_TRUE(IsSoundUnicodeMap("2 beginbfchar <01> <0041> <02> <0042> endbfchar"
                                   " 1 beginbfrange <03> <04> [<0043> <0044>] endbfrange"));
+    EXPECT_TRUE(IsSoundUnicodeMap("1 beginbfrange <01a0> <01FF> <0041> endbfrange"));
+    EXPECT_FALSE(IsSoundUnicodeMap("1 beginbfrange <01F0> <0206> <0041> endbfrange"));
     EXPECT_FALSE(IsSoundUnicodeMap("10 beginbfchar\n<01> <0041>\n<02> <0042>\nendbfchar"));
 }
 

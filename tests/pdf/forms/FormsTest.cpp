@@ -96,6 +96,29 @@ TEST_F(Forms, AreFilledInSavedAndRead)
     EXPECT_EQ(text.find("Berlin"), text.npos);
 }
 
+// Readers know no widths of a font but those that the file lists, and would pile up all other letters.
+TEST_F(Forms, ListTheWidthsOfNewLetters)
+{
+    Load("/DA(/Cour 12 Tf 0 g)/DR<</Font<</Cour 6 0 R>>>>/Fields[5 0 R]",
+         {"<</FT/Tx/T(a)/V(8)/Subtype/Widget/Rect[10 10 210 30]/P 3 0 R>>",
+          "<</Type/Font/Subtype/TrueType/BaseFont/CourierNew/Encoding/WinAnsiEncoding/FirstChar 56/LastChar 56"
+          "/Widths[600]>>"},
+         "5 0 R");
+    const auto get_width = [&](std::uint32_t code) {
+        const IDictionary& font = GetObject(6);
+        const double place = code - font.GetNumber("FirstChar", 0);
+        const IArray* widths = font.GetArray("Widths");
+        return place >= 0 && place < widths->GetCount() ? widths->GetNumeric(std::uint32_t(place))->GetValue() : 0;
+    };
+    BuildAll();
+    EXPECT_EQ(get_width('W'), 0);
+    Get<IFieldText>(u"a")->SetValue(u"W8");
+    BuildAll();
+    EXPECT_EQ(get_width('W'), 600);
+    Reload();
+    EXPECT_NE(ReadPage().find("W8"), std::string::npos);
+}
+
 // Kids without names are widgets, with names they are fields.
 TEST_F(Forms, HaveTheNamesOfTheirGroups)
 {

@@ -22,12 +22,17 @@ namespace {
 
 /// Gives the font the letters that were written with it. That is no edit of its own, so undo leaves it alone: fonts
 /// only grow.
-void FinishFont(IDOMService& service, IFontEx& font)
+void FinishFont(IDOMService& service, IFontEx& font, std::span<const SRaisedItems> text = {})
 {
     const ISmartPtr<IFontBuilder> builder = font.IsComposite() ? font.GetFontBuilder() : nullptr;
     if (builder && builder->HasNewText()) {
         const CQuietEdits quiet(service);
         builder->Finish(true);
+    }
+    if (!font.IsComposite()) {
+        const CQuietEdits quiet(service);
+        for (const SRaisedItems& part : text)
+            for (const Content::TextItem& item : part.items) font.ListWidths(item.bytes);
     }
     const auto* object = QueryInterface<IDocObject>(&font);
     if (!service.IsEditingQuietly() && object->GetObject().HasFlag(ObjectFlag::QuietlyChanged))
@@ -204,7 +209,7 @@ void CTextLines::Draw(Content::CPDFGraphics& graphics, const qv_point& origin, d
     const auto to_content = [&](const qv_point& place) {
         return qv_point(origin.x + place.x * scale, origin.y - place.y * scale);
     };
-    for (const SShownText& text : codes.texts) FinishFont(service_, *text.font);
+    for (const SShownText& text : codes.texts) FinishFont(service_, *text.font, text.items);
     for (const SShownText& text : codes.texts) {
         const qv_point place = to_content(text.origin);
         const double size = text.letters->size * scale;

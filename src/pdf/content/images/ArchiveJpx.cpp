@@ -62,8 +62,10 @@ bool IsArchiveJpx(std::string_view file, bool has_color_space)
         if (name == "jp2h")
             ForEachBox(box, [&](std::string_view inner, std::string_view data) { header.Take(inner, data); });
     });
-    const std::uint64_t colors = header.channels - header.transparent;
-    if ((colors != 1 && colors != 3 && colors != 4) || !header.has_one_depth) return false;
+    // Referees count transparency among the colours.
+    for (const std::uint64_t count : {header.channels, header.channels - header.transparent})
+        if (count != 1 && count != 3 && count != 4) return false;
+    if (!header.has_one_depth) return false;
     return has_color_space ||
            (header.spaces && !header.has_odd_space && (header.spaces == 1 || header.best_spaces == 1));
 }

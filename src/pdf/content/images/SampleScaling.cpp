@@ -67,6 +67,18 @@ SSampleRows ScaleSamples(const SSampleRows& rows, double factor, std::int32_t fi
     return scaled;
 }
 
+SSampleRows HalveDepth(const SSampleRows& rows)
+{
+    SSampleRows halved{CreatePixelStream(), rows.width, rows.height, rows.components, 8};
+    std::vector<std::uint8_t> packed(rows.GetStride()), samples(halved.GetStride());
+    rows.data->Rewind();
+    for (std::uint32_t y = 0; y < rows.height; ++y) {
+        ReadRow(rows, packed, samples);
+        halved.data->Write(samples.data(), std::uint32_t(samples.size()));
+    }
+    return halved;
+}
+
 SSampleRows LookUpColors(const SSampleRows& rows, const IndexedColors& colors)
 {
     const std::uint32_t components = colors.base.GetComponentCount();

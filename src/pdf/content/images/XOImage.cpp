@@ -215,15 +215,19 @@ void CXOImage::ConvertEntriesToPDFA(IPDFAContext& context, bool is_mask)
         remove("SMask", PDFASubject::SoftMask);
         image.Remove("SMaskInData");
     }
-    if (GetFilter() != ImageFilter::JPX || (!is_first_part && HasArchiveJpx())) return;
+    const bool is_jpx = GetFilter() == ImageFilter::JPX, is_too_deep = is_first_part && GetBitsPerComponent() > 8;
+    if (!is_too_deep && (!is_jpx || (!is_first_part && HasArchiveJpx()))) return;
+    const auto encode = [&](ImageFilter filter, std::uint32_t quality) {
+        Reencode({filter, ImageFilter::None, quality, {}, nullptr, is_first_part});
+    };
     // Not every colour space and size fits the one.
     try {
-        Recompress(ImageFilter::DCT, ImageFilter::None, 100);
+        encode(is_jpx ? ImageFilter::DCT : ImageFilter::Flate, 100);
     } catch (const CException& error) {
-        if (error.GetCode() != Error::InvalidParam) throw;
-        Recompress(ImageFilter::Flate, ImageFilter::None, 0);
+        if (error.GetCode() != Error::InvalidParam || !is_jpx) throw;
+        encode(ImageFilter::Flate, 0);
     }
-    context.ReportError(PDFAMessage::Warning | PDFASubject::JPEG2000);
+    context.ReportError(PDFAMessage::Warning | (is_jpx ? PDFASubject::JPEG2000 : PDFASubject::Other));
 }
 
 } // namespace QV::PDF

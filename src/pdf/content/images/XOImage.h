@@ -82,6 +82,8 @@ private:
         RowEditor edit;
         /// Only for data that get shorter.
         const SShrinking* shrinking = nullptr;
+        /// Samples of 16 bits get 8.
+        bool halves_depth = false;
     };
     bool Reencode(const SEncoding& how);
     void Describe(std::uint32_t width, std::uint32_t height, std::uint32_t components, std::uint32_t bits);

@@ -238,9 +238,14 @@ bool CXOImage::Reencode(const SEncoding& how)
     CImageReader reader(image, GetService());
     const ImageLayout& layout = reader.GetLayout();
     Picture picture{layout.width, layout.height, layout.space ? layout.space->GetComponentCount() : 1, layout.bits};
+    const bool is_halved = how.halves_depth && layout.bits == 16;
+    if (is_halved) picture.bits = 8;
     bool is_indexed = GetColorSpaceFamily() == ColorSpaceFamily::Indexed;
     if (!how.shrinking) CheckFilter(picture, is_indexed, how.filter);
     Samples samples = ReadSamples(reader, how.edit);
+    if (is_halved)
+        samples.colors =
+            HalveDepth({samples.colors, picture.width, picture.height, picture.components, layout.bits}).data;
     IObject* space = nullptr;
     if (how.shrinking && how.shrinking->factor < 1)
         space = Scale(samples.colors, picture, layout.space.Get(), image.Get("ColorSpace"), *how.shrinking);
@@ -265,6 +270,11 @@ bool CXOImage::Reencode(const SEncoding& how)
     Describe(picture.width, picture.height, picture.components, picture.bits);
     SetEncodedData(image, data, encoding.GetSteps());
     image.Remove("SMaskInData");
+    // The samples of the colour that is to be transparent.
+    if (IArray* key = is_halved ? image.GetArray("Mask") : nullptr)
+        for (std::uint32_t index = 0; index < key->GetCount(); ++index)
+            if (const INumeric* sample = key->GetNumeric(index))
+                key->Set(index, storage.MakeNumber(sample->GetInteger() / 256));
     if (!mask) return true;
     image.Set("SMask", storage.MakeReference(mask));
     image.Remove("Mask");

@@ -49,6 +49,35 @@ void MultiplySize(IPageEx& page, double factor)
         }
 }
 
+bool HasReferences(const IArray& box)
+{
+    for (std::uint32_t index = 0; index < box.GetCount(); ++index)
+        if (box.GetRaw(index)->GetType() == ObjectType::Indirect) return true;
+    return false;
+}
+
+/// Boxes without an area, or with one that archives don't take, become what is shown of the page. All get plain
+/// numbers: some readers take references there for 0. False when there was nothing to mend.
+bool MendBoxes(IPageEx& page)
+{
+    constexpr double smallest = 3, largest = 14400;
+    IDictionary& dictionary = page.GetDictionary();
+    const qv_rect shown = page.GetBoxRect();
+    bool has_changed = false;
+    for (const std::string_view key : {"MediaBox", "CropBox", "BleedBox", "TrimBox", "ArtBox"}) {
+        const bool is_media = key == "MediaBox";
+        IArray* box = GetInherited<IArray>(&dictionary, key);
+        if (!box && !is_media) continue;
+        const qv_rect area = ArrayToRect(box);
+        const auto [low, high] = std::minmax(area.width, area.height);
+        const bool is_odd = area.IsEmpty() || (!is_media && (low < smallest || high > largest));
+        if (!is_odd && !HasReferences(*box)) continue;
+        dictionary.Set(key, RectToArray(dictionary.GetFactory(), is_odd ? shown : area));
+        has_changed = true;
+    }
+    return has_changed;
+}
+
 } // namespace
 
 void CPage::ConvertToPDFA(IPDFAContext& context)
@@ -59,6 +88,7 @@ void CPage::ConvertToPDFA(IPDFAContext& context)
         if (page.Remove(key)) context.ReportError(message);
     };
     remove("Metadata", PDFAMessage::Warning | PDFASubject::Metadata);
+    if (MendBoxes(*this)) context.ReportError(PDFAMessage::Warning | PDFASubject::Other);
     // The first part of the standard knows no such entry, but the page must keep its size. Large plans need it later
     // on.
     const double unit = GetUserUnit();

@@ -1,9 +1,11 @@
 #include "pdf/transform/archives/ContentToPDFA.h"
 
+#include "base/Ascii.h"
 #include "codecs/filters/FlateFilter.h"
 #include "pdf/content/images/ImageRaster.h"
 #include "pdf/core/document/PDFAContext.h"
 #include "pdf/core/objects/StreamData.h"
+#include "pdf/core/text/TextString.h"
 
 #include <cmath>
 
@@ -127,6 +129,7 @@ private:
     {
         Visit(op, [&]<class T>(const T& own) {
             if constexpr (requires { own.tag; }) MendTag(const_cast<T&>(own).tag);
+            if constexpr (requires { own.properties; }) MendLanguageOf(own.properties);
             if constexpr (requires { T::Fields(); })
                 std::apply([&](auto... fields) { (Check(const_cast<T&>(own).*fields), ...); }, T::Fields());
             if constexpr (requires { own.components; })
@@ -140,6 +143,16 @@ private:
         if (tag.size() <= LongestArchiveName) return;
         tag = {KeepBytes(content_.GetHeap(), ShortenTag(tag))};
         has_long_tags_ = true;
+    }
+
+    void MendLanguageOf(COperandDict* properties)
+    {
+        const COperand* entry = properties ? properties->Find("Lang") : nullptr;
+        if (!entry || entry->GetKind() != OperandKind::String) return;
+        const std::optional<std::string> language = MendLanguage(entry->GetString(), part_);
+        if (!language) return;
+        properties->Set(content_.GetHeap(), "Lang", {OperandKind::String, KeepBytes(content_.GetHeap(), *language)});
+        NoteChange(PDFASubject::Language);
     }
 
     /// The first part of the standard knows no fractions of great numbers, only whole ones; all parts end at 32 bits.
@@ -267,6 +280,31 @@ std::string ShortenTag(std::string_view name)
     // Never within a character.
     while (end > 0 && (std::uint8_t(name[end]) & 0xC0) == 0x80) --end;
     return std::string(name.substr(0, end)) + number;
+}
+
+std::optional<std::string> MendLanguage(std::string_view text, std::uint32_t part)
+{
+    const std::u16string given = DecodeTextString(text);
+    if (given.empty()) return std::nullopt;
+    constexpr std::size_t longest = 8;
+    std::string language;
+    std::size_t start = given.find_first_not_of(u" \t\r\n");
+    while (start < given.size()) {
+        std::size_t end = start;
+        // Only the language itself has no digits everywhere.
+        const bool takes_digits = part != 1 && !language.empty();
+        while (end < given.size() && (Ascii::IsLetter(given[end]) || (takes_digits && Ascii::IsDigit(given[end]))))
+            ++end;
+        const bool is_whole = end == given.size() || !Ascii::IsDigit(given[end]);
+        if (end == start || end - start > longest || !is_whole) break;
+        if (!language.empty()) language += '-';
+        language.append(given.begin() + std::ptrdiff_t(start), given.begin() + std::ptrdiff_t(end));
+        if (end == given.size() || (given[end] != u'-' && given[end] != u'_')) break;
+        start = end + 1;
+    }
+    if (language.empty()) language = "x-unknown";
+    if (std::ranges::equal(language, given)) return std::nullopt;
+    return language;
 }
 
 SContentForPDFA ConvertContentToPDFA(CContentStream& content, IDOMService& service, std::uint32_t part)

@@ -4,6 +4,7 @@
 #include "pdf/content/operators/ContentStream.h"
 
 #include <cstdint>
+#include <optional>
 #include <set>
 #include <string>
 #include <vector>
@@ -36,6 +37,10 @@ constexpr std::size_t LongestArchiveName = 127;
 /// Word gives tags the names of its styles, which may be longer. A name always becomes the same one, and no two the
 /// same.
 std::string ShortenTag(std::string_view name);
+
+/// Some programs write a locale, such as "en_US", or a zero behind it. Nothing for a language that is written as `part`
+/// of the standard wants it. What is none becomes an unknown one.
+std::optional<std::string> MendLanguage(std::string_view text, std::uint32_t part);
 
 struct SContentForPDFA {
     /// See `DeviceColor`.

@@ -106,15 +106,12 @@ bool ShortenTags(IDictionary& dictionary)
     return has_changed;
 }
 
-bool MendLanguage(IDictionary& dictionary)
+bool MendLanguage(IDictionary& dictionary, std::uint32_t part)
 {
     const IString* entry = dictionary.GetString("Lang");
-    std::string language(entry ? entry->GetBytes() : std::string_view());
-    if (language.find('_') == language.npos) return false;
-    std::ranges::replace(language, '_', '-');
-    // Behind a point or "@" the locale goes on.
-    dictionary.Set("Lang", dictionary.GetFactory().MakeString(language.substr(0, language.find_first_of(".@"))));
-    return true;
+    const std::optional<std::string> language = entry ? MendLanguage(entry->GetBytes(), part) : std::nullopt;
+    if (language) dictionary.Set("Lang", dictionary.GetFactory().MakeString(*language));
+    return language.has_value();
 }
 
 } // namespace QV::PDF

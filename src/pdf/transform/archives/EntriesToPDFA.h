@@ -21,7 +21,7 @@ void MovePlace(IArray& place, const qv_matrix& matrix);
 void RemoveLostPlaces(IDictionary& dictionary);
 /// Types and classes of tags, and their names in the lists that explain them. False when none was too long.
 bool ShortenTags(IDictionary& dictionary);
-/// Some programs write a locale, such as "en_US". False for a language.
-bool MendLanguage(IDictionary& dictionary);
+/// Its "Lang". False when that is written as `part` of the standard wants it.
+bool MendLanguage(IDictionary& dictionary, std::uint32_t part);
 
 } // namespace QV::PDF

@@ -102,11 +102,11 @@ void CPDFAConverter::ConvertDocument()
         pages_.insert(page);
         const ISmartPtr<IPageEx> object = CPage::FromObject(page);
         if (!object) ThrowError(Error::InvalidFormat);
-        CheckPageSize(*object);
         const double unit = object->GetUserUnit();
         if (IsFirstPart() && unit != 1)
             enlarged_pages_[page] = qv_matrix::ScalingAt(object->GetBoxRect().GetCenter(), unit, unit);
         object->ConvertToPDFA(*this);
+        CheckPageSize(*object);
     }
     RemoveInheritedResources();
     RemoveUnfitForms();
@@ -131,9 +131,11 @@ void CPDFAConverter::RemoveInheritedResources()
 void CPDFAConverter::CheckPageSize(const IPageEx& page)
 {
     constexpr double smallest = 3, largest = 14400;
-    const qv_rect box = page.GetMediaBox();
-    const auto [low, high] = std::minmax(box.width, box.height);
-    if (!IsFirstPart() && (low < smallest || high > largest)) Refuse(PDFASubject::Other);
+    if (IsFirstPart()) return;
+    for (const qv_rect& box : {page.GetMediaBox(), page.GetBoxRect()}) {
+        const auto [low, high] = std::minmax(box.width, box.height);
+        if (low < smallest || high > largest) Refuse(PDFASubject::Other);
+    }
 }
 
 // All at once: fonts share programs, and may be of another kind afterwards.
@@ -325,7 +327,7 @@ bool CPDFAConverter::OnObject(IObject* object)
     LoadChildren(*object);
     if (IDictionary* dictionary = As<IDictionary>(object)) {
         if (ShortenTags(*dictionary)) Warn(PDFASubject::TagType);
-        if (MendLanguage(*dictionary)) Warn(PDFASubject::Language);
+        if (MendLanguage(*dictionary, level_ >> 4)) Warn(PDFASubject::Language);
         EmptyLostPage(*dictionary);
         RemoveLostPlaces(*dictionary);
         // Only the document's own are brought in line with the standard.

@@ -19,8 +19,13 @@ TEST(ArchiveJpx, ColoursThatArchivesTake)
         std::string more;
         bool is_good, is_good_with_space;
     } cases[] = {
-        {3, 1, "", true, true},   {5, 1, "", false, false},  {3, 4, "", false, true},
-        {2, 1, "", false, false}, {2, 1, alpha, true, true}, {3, 1, MakeBox("bpcc", "\7\7\4"), false, false},
+        {3, 1, "", true, true},
+        {5, 1, "", false, false},
+        {3, 4, "", false, true},
+        {2, 1, "", false, false},
+        {2, 1, alpha, false, false},
+        {4, 1, alpha, true, true},
+        {3, 1, MakeBox("bpcc", "\7\7\4"), false, false},
     };
     for (const auto& test : cases) {
         const std::string size(8, '\1'), zeros(4, '\0');

@@ -136,19 +136,20 @@ TEST(XOImage, RecompressingKeepsThePicture)
               Error::InvalidParam);
 }
 
+/// JPEG 2000 with four grey pixels and their alpha, 16 bits each.
+const std::string DeepGreys =
+    "0000000c6a5020200d0a870a00000014667479706a703220000000006a703220000000436a70326800000016696864720000"
+    "00010000000400020f0700000000000f636f6c72010000000000110000001663646566000200000000000100010001000000"
+    "00009c6a703263ff4fff51002c0000000000040000000100000000000000000000000400000001000000000000000000020f"
+    "01010f0101ff52000c00000001000004040001ff5c00044080ff640025000143726561746564206279204f70656e4a504547"
+    "2076657273696f6e20322e352e30ff90000a0000000000270001ff93cffc302008117823d9ad2027dff890480e3b33b93e1b"
+    "29693fffd9";
+
 TEST(XOImage, RecompressingKeepsAlphaInItsPlace)
 {
-    // JPEG 2000 with four grey pixels and their alpha, 16 bits each.
-    const std::string data =
-        "0000000c6a5020200d0a870a00000014667479706a703220000000006a703220000000436a70326800000016696864720000"
-        "00010000000400020f0700000000000f636f6c72010000000000110000001663646566000200000000000100010001000000"
-        "00009c6a703263ff4fff51002c0000000000040000000100000000000000000000000400000001000000000000000000020f"
-        "01010f0101ff52000c00000001000004040001ff5c00044080ff640025000143726561746564206279204f70656e4a504547"
-        "2076657273696f6e20322e352e30ff90000a0000000000270001ff93cffc302008117823d9ad2027dff890480e3b33b93e1b"
-        "29693fffd9";
     for (const bool uses_alpha : {false, true}) {
         CImageFile file("/Width 4/Height 1/Filter[/ASCIIHexDecode/JPXDecode]/SMaskInData " + std::to_string(uses_alpha),
-                        data + ">");
+                        DeepGreys + ">");
         CXOImage::FromObject(&file.GetImage())->Recompress(ImageFilter::Flate, ImageFilter::None, 0);
         EXPECT_EQ(Tools::ReadAll(*file.GetImage().GetDecodedData()), std::string("\x01\x02\x40\0\x80\0\xFF\xFE", 8));
         IStreamObject* mask = file.GetImage().GetStream("SMask");
@@ -225,6 +226,36 @@ TEST(XOImage, BecomesFitForArchives)
     EXPECT_EQ(context.messages, (std::vector<std::uint32_t>{0x201B, 0x2023, 0x201C, 0x2021, 0x2023}));
     EXPECT_EQ(image->GetFilter(), ImageFilter::DCT);
     EXPECT_FALSE(image->GetMaskImage());
+}
+
+// Two channels are none that archives know, and the first part of the standard ends at 8 bits.
+TEST(XOImage, LosesChannelsAndBitsThatArchivesRefuse)
+{
+    struct SCase {
+        const char* filter;
+        std::string data;
+        std::uint32_t level;
+        std::int32_t bits;
+        std::string expected;
+    };
+    const std::string deep("\x01\x02\x40\0\x80\0\xFF\xFE", 8), plain = "\x01\x40\x80\xFF";
+    const SCase cases[] = {{"/Filter[/ASCIIHexDecode/JPXDecode]", DeepGreys + ">", 0x1B, 8, plain},
+                           {"/Filter[/ASCIIHexDecode/JPXDecode]", DeepGreys + ">", 0x2B, 16, deep},
+                           {"", deep, 0x1B, 8, plain},
+                           {"", deep, 0x2B, 16, deep}};
+    for (const SCase& test : cases) {
+        Tools::CArchiveMessages context(test.level);
+        CImageFile file("/Width 4/Height 1/BitsPerComponent 16/ColorSpace/DeviceGray" + std::string(test.filter),
+                        test.data);
+        const auto image = CXOImage::FromObject(&file.GetImage());
+        image->ConvertToPDFA(context);
+        EXPECT_NE(image->GetFilter(), ImageFilter::JPX);
+        EXPECT_EQ(image->GetBitsPerComponent(), test.bits) << test.filter << test.level;
+        const std::string samples = Tools::ReadAll(*file.GetImage().GetDecodedData());
+        ASSERT_EQ(samples.size(), test.expected.size());
+        for (std::size_t index = 0; index < samples.size(); ++index)
+            EXPECT_NEAR(std::uint8_t(samples[index]), std::uint8_t(test.expected[index]), 2) << test.filter;
+    }
 }
 
 } // namespace

@@ -217,6 +217,28 @@ TEST(PDFAConverter, RefereesAcceptWhatWasMended)
     }
 }
 
+TEST(PDFAConverter, LanguagesAndPageBoxesAreWrittenAsAllReadThem)
+{
+    struct SCase {
+        std::string written;
+        const char *in_first_part, *later;
+    };
+    const SCase cases[] = {
+        {"(en_US.UTF-8)", "en-US", "en-US"}, {"<454E2D555300>", "EN-US", "EN-US"}, {"( de )", "de", "de"},
+        {"(es-419)", "es", "es-419"},        {"(1)", "x-unknown", "x-unknown"},    {"()", "", ""}};
+    for (const std::uint32_t level : {0x1A, 0x2A})
+        for (const SCase& test : cases) {
+            const auto document = LoadPage("/Span<</Lang" + test.written + ">>BDC BT /F 20 Tf (a) Tj ET EMC", "",
+                                           "/MediaBox[0 0 5 0 R 5 0 R]/CropBox[0 0 0 0]/TrimBox[0 0 1 99999]", {"200"},
+                                           "/Lang" + test.written);
+            const Tools::CTempFolder folder;
+            EXPECT_EQ(Judge(*document, level, folder), "") << test.written;
+            const IString* language = document->GetDOMService().GetDocProps().GetCatalog().GetString("Lang");
+            EXPECT_EQ(language->GetBytes(), level == 0x1A ? test.in_first_part : test.later);
+            EXPECT_EQ(document->GetPages()->GetPage(0)->GetBoxRect(), qv_rect(0, 0, 200, 200));
+        }
+}
+
 TEST(PDFAConverter, TheFirstPartKeepsTheLookOfWhatBlends)
 {
     // Half red over blue, a group that is opaque in itself, then green text state behind it; a highlight over white.
