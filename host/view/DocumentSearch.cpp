@@ -11,7 +11,7 @@ using namespace QV;
 void CDocumentSearch::Begin(const std::string& term, bool back, std::int32_t page, std::uint32_t page_count)
 {
     if (!search_ || term != term_) {
-        search_ = document_->CreateSearchProvider();
+        search_ = document_.CreateSearchProvider();
         search_->Start(FromUtf8(term), page, 0);
         term_ = term;
     }

@@ -1,7 +1,7 @@
 // Finds a text page by page, once around the document.
 #pragma once
 
-#include "pdf/core/DocumentEx.h"
+#include "platform/documents/Document.h"
 #include "platform/documents/SearchProvider.h"
 
 #include <string>
@@ -10,7 +10,8 @@ namespace Host {
 
 class CDocumentSearch {
 public:
-    explicit CDocumentSearch(QV::ISmartPtr<QV::PDF::IDocumentEx> document) : document_(std::move(document)) {}
+    /// The document lives longer.
+    explicit CDocumentSearch(QV::IBaseDocument& document) : document_(document) {}
 
     /// From what was found last, or for another term from this page on. The document has to have pages.
     void Begin(const std::string& term, bool back, std::int32_t page, std::uint32_t page_count);
@@ -21,7 +22,7 @@ public:
     QV::IRefObject* GetFound() const { return search_.Get(); }
 
 private:
-    QV::ISmartPtr<QV::PDF::IDocumentEx> document_;
+    QV::IBaseDocument& document_;
     QV::ISmartPtr<QV::ISearchProvider> search_;
     std::string term_;
     bool goes_back_ = false;

@@ -42,6 +42,12 @@ std::span<const MenuTool> GetMenuTools()
     return tools;
 }
 
+bool IsForAllDocuments(const MenuTool& tool)
+{
+    return tool.kind == ToolKind::None || tool.kind == ToolKind::TextSelect || tool.kind == ToolKind::PageContent ||
+           tool.kind == ToolKind::Snapshot;
+}
+
 CToolHost::CToolHost(ISmartPtr<PDF::IDocumentEx> document, std::string file)
     : document_(std::move(document)),
       file_(std::move(file))

@@ -20,10 +20,12 @@ struct MenuTool {
     std::uint32_t shape = 0;
 };
 std::span<const MenuTool> GetMenuTools();
+/// The others take PDF documents alone.
+bool IsForAllDocuments(const MenuTool& tool);
 
 class CToolHost {
 public:
-    /// Snapshots go beside the file.
+    /// Snapshots go beside the file. The document is null for one of another kind.
     CToolHost(QV::ISmartPtr<QV::PDF::IDocumentEx> document, std::string file);
 
     void SetShape(std::uint32_t shape) { shape_ = shape; }

@@ -57,7 +57,6 @@ static void ArrangePages(IViewer& viewer, PDF::IDocumentEx& document)
         viewer.GetConfig().SetViewMode(ViewMode::Single);
     canvas.SetColumns(layout == SinglePage || layout == OneColumn ? 1 : 2);
     canvas.SetCoverPage(layout == TwoPageRight || layout == TwoColumnRight);
-    canvas.SetZoomMode(ZoomMode::FitWidth);
 }
 
 static void OpenAtDestination(IViewer& viewer, PDF::IDocumentEx& document)
@@ -73,15 +72,19 @@ static void OpenAtDestination(IViewer& viewer, PDF::IDocumentEx& document)
     if (destination) viewer.GetCanvas().ShowObject(destination.Get());
 }
 
-void ShowDocument(IViewer& viewer, PDF::IDocumentEx& document, double resolution)
+void ShowDocument(IViewer& viewer, IBaseDocument& document, double resolution)
 {
     ConfigureView(viewer, resolution);
-    AllowEdits(viewer, document);
-    ArrangePages(viewer, document);
+    auto* pdf = QueryInterface<PDF::IDocumentEx>(&document);
+    if (pdf) {
+        AllowEdits(viewer, *pdf);
+        ArrangePages(viewer, *pdf);
+    }
+    viewer.GetCanvas().SetZoomMode(ZoomMode::FitWidth);
     viewer.GetConfig().Apply();
     viewer.SetDocument(document.CreateViewable().Get());
     try {
-        OpenAtDestination(viewer, document);
+        if (pdf) OpenAtDestination(viewer, *pdf);
     } catch (const CException&) {
         // A broken place to open at is no reason to show nothing.
     }

@@ -1,12 +1,9 @@
 #include "ViewWindow.h"
 
-#include "../Errors.h"
 #include "ActionHost.h"
-#include "FreePath.h"
 #include "Menu.h"
 #include "Signals.h"
 #include "ViewSetup.h"
-#include "pdf/core/document/DocProperties.h"
 #include "pdf/navigation/actions/Actions.h"
 #include "platform/Application.h"
 #include "platform/documents/DocEvents.h"
@@ -19,11 +16,10 @@ using namespace QV;
 using namespace QV::Viewer;
 
 CViewWindow::CViewWindow(const CArguments& arguments)
-    : document_(OpenDocument(arguments)),
-      file_(arguments.GetFile()),
-      tool_host_(document_, file_),
-      media_host_(document_),
-      search_(document_),
+    : file_(arguments),
+      tool_host_(file_.GetPDF(), file_.GetPath()),
+      media_host_(file_.GetPDF()),
+      search_(file_.GetDocument()),
       searching_([this] {
           bool goes_on = false;
           bar_.Try([&] { goes_on = SearchPage(); });
@@ -31,8 +27,6 @@ CViewWindow::CViewWindow(const CArguments& arguments)
       })
 {
     frame_ = gtk_window_new(GTK_WINDOW_TOPLEVEL);
-    // Making it a PDF document, or mending it, was no edit of the user's.
-    document_->GetProperties().GetSaveOptions().is_modified = false;
     ShowTitle();
     gtk_window_set_default_size(GTK_WINDOW(frame_), 1000, 800);
     const auto stays_open = [](GtkWidget*, GdkEvent*, void* data) -> int {
@@ -71,23 +65,25 @@ void CViewWindow::EndIdleWork()
     if (edits_) edits_->Stop();
 }
 
-std::string CViewWindow::GetSavePath() const
-{
-    return document_->GetFileName().empty() ? FindFreePath(file_, ".pdf") : file_;
-}
-
 void CViewWindow::ShowTitle()
 {
-    const bool has_changes = document_->GetProperties().IsModified();
-    gtk_window_set_title(GTK_WINDOW(frame_), ((has_changes ? "*" : "") + file_).c_str());
+    gtk_window_set_title(GTK_WINDOW(frame_), ((file_.IsModified() ? "*" : "") + file_.GetPath()).c_str());
+}
+
+void CViewWindow::ShowChange()
+{
+    // "Saved" is no longer true.
+    bar_.Say("");
+    ShowTitle();
 }
 
 /// Asks what becomes of changes. Those that are still being made count, too.
 bool CViewWindow::MayClose()
 {
-    if (!document_->GetProperties().IsModified()) return true;
-    GtkWidget* question = gtk_message_dialog_new(GTK_WINDOW(frame_), GTK_DIALOG_MODAL, GTK_MESSAGE_QUESTION,
-                                                 GTK_BUTTONS_NONE, "Save the changes to %s?", GetSavePath().c_str());
+    if (!file_.IsModified()) return true;
+    GtkWidget* question =
+        gtk_message_dialog_new(GTK_WINDOW(frame_), GTK_DIALOG_MODAL, GTK_MESSAGE_QUESTION, GTK_BUTTONS_NONE,
+                               "Save the changes to %s?", file_.GetSavePath().c_str());
     gtk_dialog_add_buttons(GTK_DIALOG(question), "Close without saving", GTK_RESPONSE_NO, "Cancel", GTK_RESPONSE_CANCEL,
                            "Save", GTK_RESPONSE_YES, nullptr);
     gtk_dialog_set_default_response(GTK_DIALOG(question), GTK_RESPONSE_YES);
@@ -117,7 +113,8 @@ GtkWidget* CViewWindow::BuildMenu()
         menu.Add(label, key, modifier, [this, action] { bar_.Try(action); });
     };
     for (const MenuTool& tool : GetMenuTools())
-        add(tool.label, tool.key, GDK_MOD1_MASK, [this, &tool] { ChooseTool(tool); });
+        if (file_.GetPDF() || IsForAllDocuments(tool))
+            add(tool.label, tool.key, GDK_MOD1_MASK, [this, &tool] { ChooseTool(tool); });
     menu.AddLine();
     add("Save", 's', GDK_CONTROL_MASK, [this] { Save(); });
     add("Undo", 'z', GDK_CONTROL_MASK, [this] { edits_->Undo(false); });
@@ -155,7 +152,7 @@ void CViewWindow::ShowDocument()
 {
     constexpr double usual_resolution = 96;
     const double known = gdk_screen_get_resolution(gtk_widget_get_screen(frame_));
-    Host::ShowDocument(*viewer_, *document_,
+    Host::ShowDocument(*viewer_, file_.GetDocument(),
                        (known > 0 ? known : usual_resolution) * gtk_widget_get_scale_factor(frame_));
     bar_.SetPageCount(viewer_->GetPageCount());
     IViewerCanvas& canvas = viewer_->GetCanvas();
@@ -221,26 +218,14 @@ void CViewWindow::ChooseTool(const MenuTool& tool)
     bar_.SetTool(tool.label);
 }
 
-/// Behind what the file has, so that signatures stay valid; damaged files are written anew. False when that fails.
 bool CViewWindow::Save()
 {
     // Saving first writes what is being edited.
     edits_->BeginStep();
-    const bool is_update = document_->CanSaveIncrementally();
-    const std::string path = GetSavePath();
-    std::string message = path == file_ ? "Saved" : "Saved as " + path;
-    bool is_saved = true;
-    try {
-        is_update ? document_->SaveIncrementalToFile(DecodePath(path)) : document_->SaveToFile(DecodePath(path));
-        file_ = path;
-    } catch (const CException& error) {
-        // There was nothing to save.
-        is_saved = is_update && !document_->GetProperties().IsModified();
-        message = is_saved ? "Nothing has changed" : Describe(error.GetCode());
-    }
+    const CViewFile::SaveResult result = file_.Save();
     ShowTitle();
-    bar_.Say(message);
-    return is_saved;
+    bar_.Say(result.message);
+    return result.is_saved;
 }
 
 bool CViewWindow::PressDelete(const KeyEvent& event)
@@ -276,7 +261,7 @@ void CViewWindow::AnswerClick(ViewerEvent& event)
     if (const std::optional<std::string> message = media_host_.Click(*viewer_, click->annotation)) {
         event.SetHandled(true);
         bar_.Say(*message);
-    } else if (CarryOutActions(*document_, viewer_->GetCanvas(), click->annotation)) {
+    } else if (CarryOutActions(*file_.GetPDF(), viewer_->GetCanvas(), click->annotation)) {
         event.SetHandled(true);
     }
 }
@@ -304,15 +289,15 @@ void CViewWindow::OnEvent(ViewerEvent& event)
     case EventCode::Tool: bar_.Try([&] { AnswerTool(static_cast<ToolEvent&>(event).tool); }); break;
     case EventCode::PDF: bar_.Try([&] { AnswerClick(event); }); break;
     // Edits don't show by themselves.
-    case EventCode::Undo: edits_->ShowLater(false); break;
+    case EventCode::Undo:
+        edits_->ShowLater(false);
+        // Packages don't say that they were changed.
+        if (!file_.GetPDF()) ShowChange();
+        break;
     case EventCode::DocActivity:
         switch (IDocEvent& told = static_cast<const DocActivityEvent&>(event).event; told.GetCode()) {
         case DocEvent::Field: dynamic_cast<IDocFieldEventEx&>(told).RunScript(); break;
-        case DocEvent::Modified:
-            // "Saved" is no longer true.
-            bar_.Say("");
-            ShowTitle();
-            break;
+        case DocEvent::Modified: ShowChange(); break;
         case DocEvent::PageInserted:
         case DocEvent::PageIsRemoved:
         case DocEvent::PageMoved:

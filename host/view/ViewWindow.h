@@ -7,6 +7,7 @@
 #include "PageCursor.h"
 #include "ToolHost.h"
 #include "ViewEdits.h"
+#include "ViewFile.h"
 #include "viewer/window/ViewerWindow.h"
 
 #include <gtk/gtk.h>
@@ -26,9 +27,8 @@ private:
     void OnEvent(QV::Viewer::ViewerEvent& event) override;
 
     bool MayClose();
-    /// The document's own file, or a new one beside what was made into a PDF document.
-    std::string GetSavePath() const;
     void ShowTitle();
+    void ShowChange();
     void OnClosed();
     void EndIdleWork();
     GtkWidget* BuildMenu();
@@ -50,11 +50,10 @@ private:
 
     bool ShowLinkAt(const QV::Viewer::PointerEvent& event);
 
-    QV::ISmartPtr<QV::PDF::IDocumentEx> document_;
+    CViewFile file_;
     QV::ISmartPtr<QV::Viewer::IWinViewer> window_;
     QV::ISmartPtr<QV::Viewer::IViewer> viewer_;
 
-    std::string file_;
     CViewBar bar_;
     CToolHost tool_host_;
     CMediaHost media_host_;

@@ -7,6 +7,7 @@
 #include "pdf/annots/shapes/Shapes.h"
 #include "pdf/content/PagesEx.h"
 #include "pdf/core/Doc.h"
+#include "xps/TestPackages.h"
 
 #include <gtest/gtest.h>
 
@@ -243,10 +244,14 @@ TEST_P(View, WhatBecamePDFIsSavedBesideItsSource)
     folder_.Write("drawing.svg", "<svg xmlns='http://www.w3.org/2000/svg' width='99' height='99'><text y='50'>Dear Ada"
                                  "</text></svg>");
     folder_.Write("letter.docx", ReadAll(*MakeWordFile(MakeParagraph("Dear Ada")).Save()));
-    ASSERT_TRUE(folder_.Run("'" BUILD_FOLDER "/velantro' save note.txt -o package.xps && mkdir old && cp -r *.* old"))
+    // An edit would end its signature.
+    ASSERT_TRUE(folder_.Run("openssl req -x509 -newkey rsa:2048 -nodes -keyout key -out cert -subj /CN=Ada && "
+                            "openssl pkcs12 -export -in cert -inkey key -passout pass:x -out ada.p12 && "
+                            "'" BUILD_FOLDER "/velantro' save note.txt --sign ada.p12 --sign-password x -o signed.xps "
+                            "&& mkdir old && cp -r *.* old"))
         << folder_.output;
     folder_.Write("note.pdf", "somebody else's");
-    for (const char* file : {"note.txt", "page.html", "drawing.svg", "letter.docx", "package.xps"}) {
+    for (const char* file : {"note.txt", "page.html", "drawing.svg", "letter.docx", "signed.xps"}) {
         Open(file);
         Use("key alt+q");
         Drag(300, 300, 500, 400);
@@ -255,8 +260,26 @@ TEST_P(View, WhatBecamePDFIsSavedBesideItsSource)
         program_ = nullptr;
     }
     EXPECT_EQ(folder_.Read("note.pdf"), "somebody else's");
-    for (const char* file : {"note-1", "page", "drawing", "letter", "package"})
+    for (const char* file : {"note-1", "page", "drawing", "letter", "signed"})
         EXPECT_TRUE(folder_.Run("pdftotext " + std::string(file) + ".pdf - | grep 'Dear Ada'")) << folder_.output;
+}
+
+TEST_P(View, XPSPackagesStayWhatTheyAre)
+{
+    const std::string square = "<Path Data='M10,10 H90 V90 H10 Z' Fill='#FF0000'/>";
+    folder_.Write("a.xps", ReadAll(*QV::XPS::CPackageWriter().Write({square, square})));
+    ASSERT_TRUE(folder_.Run("cp a.xps old.xps"));
+    Open("a.xps");
+    Use("key alt+c");
+    Click(500, 400);
+    Use("key ctrl+s");
+    EXPECT_TRUE(folder_.Run("cmp a.xps old.xps")) << folder_.output;
+    Use("key Delete");
+    EXPECT_TRUE(screen_->WaitForWindow("^[*]a.xps"));
+    Use("key ctrl+s");
+    EXPECT_TRUE(screen_->WaitForWindow("^a.xps"));
+    EXPECT_TRUE(folder_.Run("'" BUILD_FOLDER "/velantro' info a.xps | grep -o XPS && unzip -p a.xps | grep -c FF0000"));
+    EXPECT_EQ(folder_.output, "XPS\n1\n") << "the other page has its square";
 }
 
 TEST_P(View, AChosenItemGoesWithItsLook)
