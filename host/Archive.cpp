@@ -121,7 +121,7 @@ void ConvertToPDFA(const CArguments& arguments)
     const std::string path = GetPDFTarget(arguments);
     const std::uint32_t level = ParseLevel(arguments.Get("--level", "2b"));
     const ISmartPtr<PDF::IDocumentEx> document = OpenDocument(arguments);
-    CheckSignatures(*document, arguments);
+    CheckSignatures(*document, arguments.GetFile());
     CMessageCounter messages;
     try {
         document->ConvertToPDFA(level, 0, &messages);

@@ -5,6 +5,8 @@
 #include "platform/Application.h"
 #include "platform/documents/Combiner.h"
 
+#include <filesystem>
+
 namespace Host {
 
 using namespace QV;
@@ -25,7 +27,12 @@ void CombineDocuments(const CArguments& arguments)
     const std::string path = GetPDFTarget(arguments);
     const ISmartPtr<PDF::IDocumentEx> combined = EntryPoint()->GetFactory().CreatePDFDocument();
     for (const std::string& file : arguments.GetFiles())
-        ForFile(file, [&] { Append(*combined, *OpenDocument(arguments, file)); });
+        ForFile(file, [&] {
+            const ISmartPtr<PDF::IDocumentEx> document = OpenDocument(arguments, file);
+            std::error_code error;
+            if (std::filesystem::equivalent(file, path, error)) CheckSignatures(*document, file);
+            Append(*combined, *document);
+        });
     WriteDocument(*combined, path, false);
 }
 

@@ -33,7 +33,7 @@ QV::ISmartPtr<QV::PDF::IDocumentEx> OpenDocument(const CArguments& arguments, co
 QV::ISmartPtr<QV::PDF::IDocumentEx> OpenDocument(const CArguments& arguments);
 void WriteDocument(QV::PDF::IDocumentEx& document, const std::string& path, bool is_update);
 /// Refuses signed documents: who writes them anew ends the signatures.
-void CheckSignatures(QV::PDF::IDocumentEx& document, const CArguments& arguments);
+void CheckSignatures(QV::PDF::IDocumentEx& document, const std::string& file);
 /// Refuses what writing the whole document anew would lose, or needs to know.
 void CheckSaveWhole(QV::PDF::IDocumentEx& document, const CArguments& arguments);
 /// The indexes of the pages to work on: that of "--page", or all.

@@ -40,7 +40,8 @@ std::string GetPDFTarget(const CArguments& arguments)
     if (std::ranges::find(other_formats, ending) != std::end(other_formats))
         throw CUsageError("this command writes PDF files: " + path + " would be none of its kind");
     // PDF files may be called anything.
-    if (ending != "pdf" && IsSource(arguments, path) && CFileLook(path).GetStart().find("%PDF-") == std::string::npos)
+    const std::string old = ending == "pdf" || !std::filesystem::exists(path) ? "" : CFileLook(path).GetStart();
+    if (!old.empty() && old.find("%PDF-") == std::string::npos)
         throw CUsageError("a PDF file would take the place of " + path + ", which is none");
     return path;
 }

@@ -97,7 +97,10 @@ ISmartPtr<IBaseDocument> LayOut(const ISmartPtr<IBaseDocument>& document, const 
 ISmartPtr<IBaseDocument> OpenPrintable(const CArguments& arguments)
 {
     if (const ISmartPtr<XPS::IPackageEx> package = OpenXPS(arguments.GetFile())) return package;
-    return OpenDocument(arguments);
+    ISmartPtr<PDF::IDocumentEx> document = OpenDocument(arguments);
+    // Only in its own place: what is printed has no signatures.
+    if (IsSource(arguments, arguments.Require("-o"))) CheckSignatures(*document, arguments.GetFile());
+    return document;
 }
 
 } // namespace

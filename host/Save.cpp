@@ -99,16 +99,16 @@ static bool IsValid(const ISmartPtr<PDF::ISignature>& signature)
     return signature->GetStatus() >= PDF::SignatureStatus::ValidExtended;
 }
 
-void CheckSignatures(PDF::IDocumentEx& document, const CArguments& arguments)
+void CheckSignatures(PDF::IDocumentEx& document, const std::string& file)
 {
     const auto signatures = document.GetProperties().GetSignatures();
     if (std::any_of(signatures.begin(), signatures.end(), IsValid))
-        throw CFileError{arguments.GetFile(), "the document is signed, which only \"save --update\" keeps"};
+        throw CFileError{file, "the document is signed, which only \"save --update\" keeps"};
 }
 
 void CheckSaveWhole(PDF::IDocumentEx& document, const CArguments& arguments)
 {
-    CheckSignatures(document, arguments);
+    CheckSignatures(document, arguments.GetFile());
     PDF::IDocProperties& properties = document.GetProperties();
     if (arguments.Has("--encrypt") || properties.GetSecurity().GetLoadedSecurityKind() != PDF::SecurityKind::Password)
         return;

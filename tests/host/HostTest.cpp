@@ -112,6 +112,10 @@ TEST(Host, TellsWhoVouchesForASignature)
         EXPECT_FALSE(folder.Run(program + command + " signed.pdf -o out.pdf"));
         EXPECT_NE(folder.output.find("--update"), std::string::npos) << folder.output;
     }
+    for (const std::string command : {"print", "combine"}) {
+        EXPECT_TRUE(folder.Run(program + command + " signed.pdf -o out.pdf")) << folder.output;
+        EXPECT_FALSE(folder.Run(program + command + " signed.pdf -o signed.pdf"));
+    }
 
     std::string unsigned_file = folder.Read("signed.pdf");
     unsigned_file.replace(unsigned_file.find("/Contents<"), 9, "/Nothing_");
@@ -256,15 +260,17 @@ TEST(Host, WritesNoPDFFileUnderOtherNames)
     const CTempFolder folder;
     folder.Write("page", "<html><p>only copy");
     folder.Write("photo.jpg", "only copy");
+    folder.Write("song.mp3", "only copy");
     ASSERT_TRUE(folder.Run("cp " + welcome + "welcome.pdf"));
     for (const std::string command : {"save", "combine", "print", "pdfa", "optimize"}) {
-        for (const std::string target : {"photo.jpg", "page.docx", "page"}) {
+        for (const std::string target : {"photo.jpg", "page.docx", "page", "song.mp3"}) {
             EXPECT_TRUE(folder.Run(program + command + " page -o " + target + "; echo $?"));
             EXPECT_NE(folder.output.find("\n2\n"), std::string::npos) << command << folder.output;
         }
         EXPECT_TRUE(folder.Run(program + command + " welcome.pdf -o copy.2024")) << folder.output;
     }
-    EXPECT_EQ(folder.Read("page") + folder.Read("photo.jpg"), "<html><p>only copyonly copy");
+    EXPECT_EQ(folder.Read("page") + folder.Read("photo.jpg") + folder.Read("song.mp3"),
+              "<html><p>only copyonly copyonly copy");
     EXPECT_FALSE(std::filesystem::exists(folder / "page.docx"));
     ASSERT_TRUE(folder.Run(program + "render welcome.pdf --page 1 -o page.png && cp page.png old.png"));
     EXPECT_FALSE(folder.Run(program + "render page.png --dpi 10 -o page.png"));
