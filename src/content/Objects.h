@@ -298,6 +298,8 @@ public:
     /// Whether changes go back to the page at all.
     virtual bool GetWriteBack() const = 0;
     virtual void SetWriteBack(bool write_back) = 0;
+    /// Units of the content in an inch.
+    virtual std::uint32_t GetResolution() const = 0;
     /// From the content to a view at its natural size, whose y axis points down.
     virtual qv_matrix GetViewMatrix() const = 0;
     /// What shows; without such a box, that of the objects.

@@ -63,6 +63,7 @@ public:
     IRichCollection& GetObjects() override;
     bool GetWriteBack() const override { return writes_back_; }
     void SetWriteBack(bool write_back) override;
+    std::uint32_t GetResolution() const override { return resolution_; }
     qv_matrix GetViewMatrix() const override;
     qv_rect GetBox() override;
     qv_rect GetObjectsBounds() override;

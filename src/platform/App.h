@@ -148,7 +148,8 @@ public:
     void PumpEvents() override;
     std::uint8_t LookupCodeTable(char16_t character) override;
     bool HasCJKCharacters(std::u16string_view text) override;
-    ISmartPtr<IRGBHelper> CreateColorTransformer(bool to_cmyk) override;
+    ISmartPtr<IRGBHelper> CreateColorTransformer(bool to_cmyk, const StreamPtr& rgb = nullptr,
+                                                 const StreamPtr& cmyk = nullptr) override;
     ISmartPtr<Graphics::IBitmapDataEx> CreateBitmap(std::uint32_t width, std::uint32_t height,
                                                     Graphics::PixelFormat format,
                                                     const ISmartPtr<ISequentialStream>& rows) override;

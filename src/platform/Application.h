@@ -54,8 +54,11 @@ public:
     /// The byte of WinAnsiEncoding for a character, 0 when it has none.
     virtual std::uint8_t LookupCodeTable(char16_t character) = 0;
     virtual bool HasCJKCharacters(std::u16string_view text) = 0;
-    /// From CMYK to RGB, or back, with the profiles that the settings ask for.
-    virtual ISmartPtr<IRGBHelper> CreateColorTransformer(bool to_cmyk) = 0;
+    /// From CMYK to RGB, or back. The streams are ICC profiles of the host's own; one that is missing is replaced by
+    /// that of the resource packs. Code 0x4005 for what is no profile of its kind. Where the settings don't want
+    /// profiles, those of the host don't count either.
+    virtual ISmartPtr<IRGBHelper> CreateColorTransformer(bool to_cmyk, const StreamPtr& rgb = nullptr,
+                                                         const StreamPtr& cmyk = nullptr) = 0;
     /// A picture over rows that a stream holds, or will hold. Code 0x4007 unless it is an `IStream`.
     virtual ISmartPtr<Graphics::IBitmapDataEx> CreateBitmap(std::uint32_t width, std::uint32_t height,
                                                             Graphics::PixelFormat format,

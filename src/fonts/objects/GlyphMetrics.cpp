@@ -3,6 +3,7 @@
 #include "fonts/FontTables.h"
 #include "fonts/encodings/CompositeFontEncoding.h"
 #include "fonts/encodings/SimpleFontEncoding.h"
+#include "pdf/content/interpreter/TextCodes.h"
 
 #include <limits>
 
@@ -31,12 +32,8 @@ CSimpleGlyphMetrics::CSimpleGlyphMetrics(CFont& font) : CGlyphMetrics(font)
 {
     UseDefaults(font);
     ReadWidths(font.GetObject());
-    double scale = 0.001;
-    if (font.GetFontType() == FontType::Type3) {
-        const IArray* matrix = font.GetObject().GetArray("FontMatrix");
-        const INumeric* first = matrix && matrix->GetCount() ? matrix->GetNumeric(0) : nullptr;
-        scale = first ? first->GetValue() : 1;
-    }
+    const bool has_content = font.GetFontType() == FontType::Type3;
+    const double scale = has_content ? Content::GetGlyphUnits(font.GetObject()).a : 0.001;
     for (double& width : widths_) width *= scale;
 }
 

@@ -40,7 +40,8 @@ bool CPageRenderer::AddAnnotations(IArray& list)
         // One of a kind that nobody knows still has an appearance to show.
         const std::uint32_t type = info.GetType();
         if ((type && !(type & annotation_mask_)) || !IsShown(info)) continue;
-        const Annotation annotation{info, info.GetStoredAppearance(page_box_)};
+        Annotation annotation{info, info.GetStoredAppearance(page_box_)};
+        if (info.IsHighlight() && annotation.stored && info.IsLost(*annotation.stored)) annotation.stored.reset();
         annotations_.push_back(annotation);
         // Where the file has none, highlights are drawn so that they blend.
         IStreamObject* form = annotation.stored ? annotation.stored->form : nullptr;
@@ -75,7 +76,8 @@ bool CPageRenderer::BeginNextAnnotation()
         if (next_annotation_ < annotations_.size() && annotations_[next_annotation_].stored)
             FetchAhead(annotations_[next_annotation_].stored->form);
         try {
-            const SAppearance appearance = stored ? *stored : annotation.GetAppearance(page_box_);
+            const SAppearance appearance =
+                stored && !annotation.IsLost(*stored) ? *stored : annotation.GetAppearance(page_box_);
             if (!appearance.form) continue;
             IStreamObject& form = *appearance.form;
             if (appearance.rect.IsEmpty() || ArrayToRect(form.GetArray("BBox")).IsEmpty()) continue;

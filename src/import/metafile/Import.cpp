@@ -73,25 +73,37 @@ void CImport::FinishFonts()
 
 namespace QV::PDF {
 
-ISmartPtr<IXOForm> CDocProps::ImportEMF(const StreamPtr& source, std::int32_t resolution, std::uint32_t flags)
+static ISmartPtr<IXOForm> RunImport(IDOMService& document, IStream& source, std::int32_t resolution,
+                                    std::uint32_t flags)
 {
-    constexpr std::uint64_t header_size = 100;
-    if (!source) ThrowError(Error::InvalidParam);
-    const std::uint64_t start = source->GetPosition();
-    if (source->GetSize() <= start + header_size) ThrowError(Error::InvalidUse);
+    const std::uint64_t start = source.GetPosition();
     std::uint32_t length = 0;
-    const std::uint8_t* bytes = source->GetDirectBuffer(length, start);
+    const std::uint8_t* bytes = source.GetDirectBuffer(length, start);
     std::string copy;
     if (!bytes) {
-        copy = ReadStreamPart(*source, start, source->GetSize() - start);
+        copy = ReadStreamPart(source, start, source.GetSize() - start);
         bytes = reinterpret_cast<const std::uint8_t*>(copy.data());
         length = std::uint32_t(copy.size());
     }
-    Metafile::CImport import(GetService(), length, flags);
+    Metafile::CImport import(document, length, flags);
     const ISmartPtr<IXOFormEx> form = import.Run(Metafile::CRecordData({bytes, length}), std::uint32_t(resolution));
     import.FinishFonts();
-    if (import.GetLosses()) ThrowError(Error::InvalidFormat);
-    return form;
+    return import.GetLosses() ? nullptr : ISmartPtr<IXOForm>(form);
+}
+
+ISmartPtr<IXOForm> CDocProps::ImportEMF(const StreamPtr& source, std::int32_t resolution, std::uint32_t flags)
+{
+    constexpr std::uint64_t header_size = 100;
+    const StreamPtr stream = TakeHostStream(source);
+    if (!stream) ThrowError(Error::InvalidParam);
+    if (stream->GetSize() <= stream->GetPosition() + header_size) ThrowError(Error::InvalidUse);
+    try {
+        if (ISmartPtr<IXOForm> form = RunImport(GetService(), *stream, resolution, flags)) return form;
+        Log::WriteLine(2, "EMF import: failed");
+    } catch (const CException&) {
+        Log::WriteLine(2, "EMF import: unk exc");
+    }
+    ThrowError(Error::InvalidFormat);
 }
 
 } // namespace QV::PDF

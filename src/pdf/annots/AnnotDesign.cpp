@@ -99,8 +99,9 @@ void CAnnotDesign::SetFont(IFontEx& font)
 {
     if (&QueryInterface<IDocObject>(&font)->GetObject().GetFactory() != &owner_->GetFactory())
         ThrowError(Error::InvalidUse);
-    if (GetFont() == &font) return;
     SDefaultAppearance appearance = ParseDefaultAppearance(*owner_);
+    // Of several fonts the getters name the first one, while texts have the last one.
+    if (GetFont() == &font && GetFormFont(owner_->GetOwner(), appearance.font) == &font) return;
     appearance.font = AddDefaultFont(font);
     WriteDefaultAppearance(*owner_, appearance);
 }
@@ -112,8 +113,8 @@ std::int32_t CAnnotDesign::GetFontSize() const
 
 void CAnnotDesign::SetFontSize(std::uint32_t size)
 {
-    if (std::int64_t(size) == GetFontSize()) return;
     SDefaultAppearance appearance = ParseDefaultAppearance(*owner_);
+    if (ParseFirstAppearance(*owner_).size == size && appearance.size == size) return;
     appearance.size = size;
     WriteDefaultAppearance(*owner_, appearance);
 }

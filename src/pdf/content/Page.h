@@ -94,6 +94,7 @@ public:
     bool ApplyRedactions(IDictionary* annotation) override;
     bool RemoveContent(std::uint32_t kinds) override;
     bool ReplaceImages(IImageReplacer& replacer) override;
+    bool RemoveXObject(const IImageObject& image) override;
     bool ReplaceText(std::uint32_t first, std::uint32_t end, std::u16string_view text, std::uint32_t options,
                      bool allow_other_font) override;
     bool UpdateAutoText(QV::Content::IAutoText* source) override;

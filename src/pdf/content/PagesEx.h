@@ -201,6 +201,8 @@ public:
     virtual bool RemoveContent(std::uint32_t kinds) = 0;
     /// See `pdf/content/images/Pictures.h`.
     virtual bool ReplaceImages(IImageReplacer& replacer) = 0;
+    /// Takes one picture or form out of the page and its resources. Forms that the page shows keep theirs.
+    virtual bool RemoveXObject(const IImageObject& image) = 0;
     /// Puts a text in the place of the characters from `first` up to `end` of what `GetTextRegion` gives with the same
     /// options. False when they don't follow each other in one line, and when the font lacks a character: unless
     /// another font may stand in.

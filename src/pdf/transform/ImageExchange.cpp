@@ -1,4 +1,4 @@
-// Other pictures in the place of those that a page shows.
+// Other pictures, or none, in the place of those that a page shows.
 #include "pdf/content/Page.h"
 #include "pdf/content/images/Images.h"
 #include "pdf/content/images/XOImage.h"
@@ -90,6 +90,28 @@ bool CPage::ReplaceImages(IImageReplacer& replacer)
 {
     return ChangeContent([&](const ISmartPtr<CContentStream>& content) {
         return CImageExchange(replacer).Run(content, GetObject(), GetResourceDictionary());
+    });
+}
+
+bool CPage::RemoveXObject(const IImageObject& image)
+{
+    IDictionary& removed = GetDictionaryOf(image, GetObject());
+    return ChangeContent([&](const ISmartPtr<CContentStream>& content) {
+        CContentResources resources(GetObject());
+        const auto shows_it = [&](const IOperator* op) {
+            return op->GetId() == OperatorId::Do &&
+                   resources.Lookup(Resource::XObject, static_cast<const Operator_Do*>(op)->name) == &removed;
+        };
+        const bool has_changed = std::erase_if(content->GetOperators(), shows_it);
+        if (has_changed) content->SetModified(true);
+        // Forms without resources may show it, too.
+        IDictionary* dictionary = resources.GetDictionary();
+        const bool is_free = dictionary && !AreResourcesBorrowed(*dictionary, [&](const IDictionary& drawn) {
+                                 return &drawn == &removed;
+                             });
+        for (std::string name; is_free && !(name = resources.GetResourceName(Resource::XObject, &removed)).empty();)
+            resources.RemoveResource(Resource::XObject, name);
+        return has_changed;
     });
 }
 

@@ -159,11 +159,9 @@ void CContentToMarkup::DrawGlyph(const PDF::Content::ShownGlyph& glyph)
     IDictionary& font = wrapper->GetObject();
     IDictionary* resources = font.GetDictionary("Resources");
     if (!resources) resources = walker_.GetResources();
-    IArray* own_matrix = font.GetArray("FontMatrix");
     const GraphicsState& state = walker_.GetState();
     SDrawing drawing{*procedure, resources, state, {}};
-    drawing.matrix =
-        (own_matrix ? ArrayToMatrix(own_matrix) : qv_matrix::Scaling(0.001, 0.001)) * glyph.matrix * GetMatrix();
+    drawing.matrix = PDF::Content::GetGlyphUnits(font) * glyph.matrix * GetMatrix();
     drawing.initial.text = {};
     drawing.initial.is_in_glyph = true;
     drawing.initial.fill_alpha = drawing.initial.stroke_alpha = 1;

@@ -132,6 +132,34 @@ TEST(Bitmap, InksFollowTheProfilesOrPlainArithmetic)
     for (std::size_t ink = 0; ink < 4; ++ink) EXPECT_NEAR(by_profile[ink], plain[ink], 25);
 }
 
+TEST(Bitmap, HostsBringTheirOwnProfiles)
+{
+    // A screen whose red and blue have changed places.
+    const float values[] = {.9505f, 1,      1.089f, .1805f, .0722f, .9505f, .3576f, .7152f,
+                            .1192f, .4124f, .2126f, .0193f, 2.2f,   2.2f,   2.2f};
+    const StreamPtr screen = Tools::MakeStream(Encoders::CColorProfile::CreateCalibrated(values)->WriteVersion2());
+    const ISmartPtr<IRGBHelper> to_screen = CApp::Instance().CreateColorTransformer(false, screen),
+                                to_press = CApp::Instance().CreateColorTransformer(true, screen);
+    const std::uint8_t warm[] = {0, 255, 255, 0};
+    std::uint8_t rgb[3], inks[4];
+    to_screen->TransformRow(warm, rgb, 1, 2);
+    EXPECT_GT(rgb[2], 200);
+    EXPECT_LT(rgb[0], 100);
+    to_press->TransformRow(rgb, inks, 1, 2);
+    for (std::size_t ink = 0; ink < 4; ++ink) EXPECT_NEAR(inks[ink], warm[ink], 30) << ink;
+    // The same one by one.
+    const float warm_parts[] = {0, 1, 1, 0};
+    float parts[4];
+    to_screen->Transform(warm_parts, parts, 2);
+    for (std::size_t index = 0; index < 3; ++index) EXPECT_NEAR(parts[index] * 255, rgb[index], 3) << index;
+
+    for (const auto& [own_rgb, own_cmyk] : {std::pair(Tools::MakeStream("nothing"), StreamPtr()), {nullptr, screen}})
+        EXPECT_EQ(Tools::CodeOf([&, own_rgb = own_rgb, own_cmyk = own_cmyk] {
+                      CApp::Instance().CreateColorTransformer(true, own_rgb, own_cmyk);
+                  }),
+                  Error::InvalidFormat);
+}
+
 /// White and black halves survive every format, turn and size.
 TEST(Bitmap, EveryFormatKeepsWhiteAndBlack)
 {

@@ -57,9 +57,9 @@ std::string MakeGroup(const std::string& content, const std::string& attributes 
 const std::string Multiply = "/ExtGState<</M<</BM/Multiply>>/N<</BM/Normal>>>>";
 const std::string HalfMask = "/ExtGState<</S<</SMask<</S/Luminosity/G 5 0 R>>>>>>";
 const std::string Helvetica = "/Font<</F1<</Type/Font/Subtype/Type1/BaseFont/Helvetica-Bold>>>>";
-const std::string Type3 =
-    "/Font<</T<</Type/Font/Subtype/Type3/FontBBox[0 0 1 1]/FontMatrix[1 0 0 1 0 0]/FirstChar 97/LastChar 97"
-    "/Widths[1]/Encoding<</Differences[97/bar]>>/CharProcs<</bar 5 0 R>>>>>>";
+/// Without a matrix its units are em.
+const std::string Type3 = "/Font<</T<</Type/Font/Subtype/Type3/FontBBox[0 0 1 1]/FirstChar 97/LastChar 97"
+                          "/Widths[1]/Encoding<</Differences[97/bar]>>/CharProcs<</bar 5 0 R>>>>>>";
 const std::string GreyRadial = "<</ShadingType 3/ColorSpace/DeviceGray/Coords[50 50 20 50 50 40]"
                                "/Function<</FunctionType 2/Domain[0 1]/N 1/C0[0]/C1[0]>>>>";
 

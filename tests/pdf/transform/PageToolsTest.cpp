@@ -208,6 +208,19 @@ TEST(PageTools, ExchangesPictures)
     EXPECT_EQ(file.GetContent(), "1 w");
 }
 
+TEST(PageTools, RemovesOnePicture)
+{
+    for (const auto& [content, left] :
+         {std::pair("/I Do q /I Do Q /X Do /I Do 1 w", "q Q /X Do 1 w"), std::pair("/X Do", "/X Do")}) {
+        const SPage file(content);
+        const ISmartPtr<IXOImage> image = CXOImage::FromObject(file.GetResource("XObject", "I"));
+        EXPECT_EQ(file.page->RemoveXObject(*image), std::string_view(content) != left);
+        EXPECT_EQ(file.GetContent(), left);
+        EXPECT_EQ(file.GetResource("XObject", "I"), nullptr);
+        EXPECT_TRUE(file.GetResource("XObject", "X"));
+    }
+}
+
 TEST(PageTools, ListsPicturesWithTheirPlaces)
 {
     const SPage file("q 10 0 0 20 30 40 cm /I Do Q 1 0 0 1 50 50 cm /X Do");

@@ -3,6 +3,9 @@
 #include "pdf/content/Page.h"
 #include "pdf/content/annotations/AnnotPages.h"
 #include "pdf/content/annotations/Annotation.h"
+#include "pdf/content/interpreter/ContentBounds.h"
+#include "pdf/content/operators/NamedResources.h"
+#include "pdf/content/xoforms/ContentCache.h"
 #include "pdf/core/DocProps.h"
 #include "pdf/core/FieldTypes.h"
 #include "pdf/core/objects/ValueConversions.h"
@@ -187,9 +190,33 @@ std::optional<SAppearance> CAnnotInfo::GetStoredAppearance(const qv_rect& page_b
     return !is_overlay && IsEmptyOnPurpose(*appearances) ? std::optional(SAppearance()) : std::nullopt;
 }
 
+bool CAnnotInfo::IsLost(const SAppearance& stored) const
+{
+    if (!stored.form || !(type_ & DrawnKinds)) return false;
+    IStreamObject& form = *stored.form;
+    IDictionary* resources = form.GetDictionary("Resources");
+    try {
+        const ISmartPtr<Content::CContentStream> content = Content::GetSharedContent(form, resources);
+        if (Content::HasAllResources(*content, resources)) return false;
+        // Some name those of the page.
+        IDictionary* page = FindAnnotationPage(annotation_);
+        return !Content::FindContentBounds(content, page ? *page : form, resources, ArrayToRect(form.GetArray("BBox")));
+    } catch (const CException& error) {
+        if (error.GetCode() == Error::OutOfMemory) throw;
+        return false;
+    }
+}
+
 SAppearance CAnnotInfo::GetAppearance(const qv_rect& page_box, AppearanceKind kind) const
 {
-    if (const std::optional<SAppearance> stored = GetStoredAppearance(page_box, kind)) return *stored;
+    const std::optional<SAppearance> stored = GetStoredAppearance(page_box, kind);
+    if (stored && !IsLost(*stored)) return *stored;
+    const SAppearance drawn = Draw(page_box, kind);
+    return drawn.form || !stored ? drawn : *stored;
+}
+
+SAppearance CAnnotInfo::Draw(const qv_rect& page_box, AppearanceKind kind) const
+{
     if (!(type_ & DrawnKinds)) return {};
     const ISmartPtr<IAnnotEx> annotation = CreateAnnotation();
     IStreamObject* form = annotation ? annotation->DrawAppearance(kind) : nullptr;

@@ -80,12 +80,15 @@ public:
 
     /// Null for kinds without one; see `Annotation.h`.
     ISmartPtr<IAnnotEx> CreateAnnotation() const;
-    /// What to draw; without a form nothing. Where the file has no appearance, one is made if the kind of annotation
-    /// knows how to; the document stays as it is.
+    /// What to draw; without a form nothing. Where the file has no appearance, or has lost what it shows, one is made
+    /// if the kind of annotation knows how to; the document stays as it is.
     SAppearance GetAppearance(const qv_rect& page_box, AppearanceKind kind = AppearanceKind::Normal) const;
     /// The same as far as the file says what to draw; nothing where an appearance has to be made.
     std::optional<SAppearance> GetStoredAppearance(const qv_rect& page_box,
                                                    AppearanceKind kind = AppearanceKind::Normal) const;
+    /// A stored appearance that lacks resources and shows nothing without them, for a kind that can be drawn anew.
+    /// Where something shows, it may be more than the annotation says.
+    bool IsLost(const SAppearance& stored) const;
     /// The one for the state that the annotation is in; the normal one where the other kind is missing. Null without
     /// any in the file.
     IStreamObject* GetAppearanceStream(AppearanceKind kind = AppearanceKind::Normal) const;
@@ -94,6 +97,7 @@ public:
     qv_matrix GetAppearanceMatrix(IStreamObject& appearance, const qv_rect& rect, std::int32_t page_rotation) const;
 
 private:
+    SAppearance Draw(const qv_rect& page_box, AppearanceKind kind) const;
     bool IsOverlay(AppearanceKind kind) const;
     IStreamObject* ChooseAppearance(IDictionary& appearances, AppearanceKind kind) const;
     bool IsEmptyOnPurpose(IDictionary& appearances) const;

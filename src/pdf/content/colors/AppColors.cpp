@@ -49,21 +49,28 @@ private:
     }
 };
 
-/// Inks as a press needs them, by the profiles of the resource packs.
-class CProfileToCMYK final : public CRefCounter<IRGBHelper> {
+using ProfilePtr = ISmartPtr<Encoders::CColorProfile>;
+
+class CProfileConverter final : public CRefCounter<IRGBHelper> {
 public:
-    /// Null without these profiles.
-    static ISmartPtr<IRGBHelper> Create()
+    /// Null without one of the profiles, and when they don't lead to each other.
+    static ISmartPtr<IRGBHelper> Create(const ProfilePtr& from, const ProfilePtr& to)
     {
-        const auto helper = Adopt(new CProfileToCMYK);
-        const bool can_convert = helper->rgb_ && helper->cmyk_ && helper->GetTransform(2, false);
-        return can_convert ? ISmartPtr<IRGBHelper>(helper) : nullptr;
+        if (!from || !to) return nullptr;
+        const auto converter = Adopt(new CProfileConverter(from, to));
+        return converter->GetTransform(2, false) ? ISmartPtr<IRGBHelper>(converter) : nullptr;
     }
 
     void Transform(const float* source, float* target, std::int32_t intent) override
     {
+        constexpr float percent = 100;
+        float inks[4] = {};
+        if (from_->IsInkSpace()) {
+            std::transform(source, source + 4, inks, [](float ink) { return ink * percent; });
+            source = inks;
+        }
         GetTransform(intent, true)->Convert(source, target, 1);
-        for (int ink = 0; ink < 4; ++ink) target[ink] /= 100;
+        if (to_->IsInkSpace()) std::for_each_n(target, 4, [](float& ink) { ink /= percent; });
     }
     void TransformRow(const std::uint8_t* source, std::uint8_t* target, std::uint32_t count,
                       std::int32_t intent) override
@@ -72,30 +79,60 @@ public:
     }
 
 private:
-    CProfileToCMYK() : rgb_(CApp::Instance().GetDefaultIccProfile(2)), cmyk_(CApp::Instance().GetDefaultIccProfile(3))
-    {}
+    CProfileConverter(const ProfilePtr& from, const ProfilePtr& to) : from_(from), to_(to) {}
 
     const ISmartPtr<Encoders::CColorTransform>& GetTransform(std::int32_t intent, bool floating)
     {
         intent = std::clamp(intent, 1, 4);
         auto& transform = transforms_[floating][intent - 1];
         if (!transform)
-            transform = Encoders::CColorTransform::Create(*rgb_, *cmyk_, Encoders::RenderingIntent(intent), floating);
+            transform = Encoders::CColorTransform::Create(*from_, *to_, Encoders::RenderingIntent(intent), floating);
         return transform;
     }
 
-    ISmartPtr<Encoders::CColorProfile> rgb_, cmyk_;
+    ProfilePtr from_, to_;
     ISmartPtr<Encoders::CColorTransform> transforms_[2][4];
 };
 
+constexpr std::uint32_t DefaultRGB = 2, DefaultCMYK = 3;
+
+/// Inks as a press needs them.
+ISmartPtr<IRGBHelper> CreateDefaultToCMYK()
+{
+    return CProfileConverter::Create(CApp::Instance().GetDefaultIccProfile(DefaultRGB),
+                                     CApp::Instance().GetDefaultIccProfile(DefaultCMYK));
+}
+
+/// The host's, or that of the resource packs.
+ProfilePtr TakeProfile(const StreamPtr& file, std::uint32_t kind)
+{
+    if (!file) return CApp::Instance().GetDefaultIccProfile(kind);
+    const std::string data = ReadWholeStream(*TakeHostStream(file));
+    ProfilePtr profile =
+        Encoders::CColorProfile::Create({reinterpret_cast<const std::uint8_t*>(data.data()), data.size()});
+    const bool is_ink = kind == DefaultCMYK;
+    const bool fits = profile && profile->GetChannelCount() == (is_ink ? 4 : 3) && profile->IsInkSpace() == is_ink &&
+                      !profile->IsLab();
+    if (!fits) ThrowError(Error::InvalidFormat);
+    return profile;
+}
+
 } // namespace
 
-ISmartPtr<IRGBHelper> CApp::CreateColorTransformer(bool to_cmyk)
+ISmartPtr<IRGBHelper> CApp::CreateColorTransformer(bool to_cmyk, const StreamPtr& rgb, const StreamPtr& cmyk)
 {
+    const bool uses_profiles = settings_.GetOptionFlag();
+    if (uses_profiles && (rgb || cmyk)) {
+        const ProfilePtr screen = TakeProfile(rgb, DefaultRGB), press = TakeProfile(cmyk, DefaultCMYK);
+        if (ISmartPtr<IRGBHelper> given = CProfileConverter::Create(to_cmyk ? screen : press, to_cmyk ? press : screen))
+            return given;
+        // Only the packs may be missing.
+        if (screen && press) ThrowError(Error::InvalidFormat);
+    }
     if (!to_cmyk) return MakeRef<CCMYKToRGB>();
-    if (!settings_.GetOptionFlag()) return MakeRef<CRGBToCMYK>();
+    if (!uses_profiles) return MakeRef<CRGBToCMYK>();
     // Preparing a conversion takes longer than converting a picture.
-    thread_local const ISmartPtr<IRGBHelper> by_profile = CProfileToCMYK::Create();
+    thread_local const ISmartPtr<IRGBHelper> by_profile = CreateDefaultToCMYK();
     return by_profile ? by_profile : MakeRef<CRGBToCMYK>();
 }
 

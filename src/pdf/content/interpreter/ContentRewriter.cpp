@@ -2,6 +2,7 @@
 
 #include "base/Guards.h"
 #include "pdf/content/Limits.h"
+#include "pdf/content/operators/NamedResources.h"
 #include "pdf/content/xoforms/XOForm.h"
 
 namespace QV::PDF::Content {
@@ -154,17 +155,10 @@ IOperator* CContentRewriter::EndText(IOperator& op)
 
 void CContentRewriter::NoteResources(const IOperator& op, ResourceNames& names)
 {
-    switch (op.GetId()) {
-    case OperatorId::Do: names.emplace(Resource::XObject, static_cast<const Operator_Do&>(op).name); break;
-    case OperatorId::sh: names.emplace(Resource::Shading, static_cast<const Operator_sh&>(op).name); break;
-    case OperatorId::BDC:
-        names.emplace(Resource::Properties, static_cast<const Operator_BDC&>(op).properties_name);
-        break;
-    case OperatorId::DP:
-        names.emplace(Resource::Properties, static_cast<const Operator_DP&>(op).properties_name);
-        break;
-    default: break;
-    }
+    const std::optional<SNamedResource> used = GetNamedResource(op);
+    if (!used || used->name.empty()) return;
+    constexpr Resource removed[] = {Resource::XObject, Resource::Shading, Resource::Properties};
+    if (std::ranges::count(removed, used->category)) names.emplace(used->category, used->name);
 }
 
 /// Only those that the removed operators used: others may stand there for a reason that can't be seen here.
@@ -176,7 +170,7 @@ void CContentRewriter::RemoveUnusedResources()
     for (const IOperator* op : content_->GetOperators()) NoteResources(*op, left);
     CContentResources resources(owner_);
     for (const auto& used : removed_)
-        if (!used.second.empty() && !left.contains(used)) resources.RemoveResource(used.first, used.second);
+        if (!left.contains(used)) resources.RemoveResource(used.first, used.second);
 }
 
 bool RewriteForm(IStreamObject& stream, IDictionary* resources,

@@ -183,8 +183,7 @@ void CContentWalker::ShowGlyphContent(std::uint32_t code, const qv_matrix& matri
 
     Save();
     GraphicsState& state = GetState();
-    IArray* own_matrix = dictionary.GetArray("FontMatrix");
-    state.matrix = (own_matrix ? ArrayToMatrix(own_matrix) : qv_matrix::Scaling(0.001, 0.001)) * matrix * state.matrix;
+    state.matrix = GetGlyphUnits(dictionary) * matrix * state.matrix;
     state.text = {};
     state.is_in_glyph = true;
     receiver_.BeginGlyph(*content);

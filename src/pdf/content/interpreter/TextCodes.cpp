@@ -53,6 +53,11 @@ IStreamObject* GetGlyphProcedure(IFontEx& font, std::uint32_t code)
     return glyphs ? glyphs->GetGlyphProcedure(code) : nullptr;
 }
 
+qv_matrix GetGlyphUnits(const IDictionary& font)
+{
+    return ArrayToMatrix(font.GetArray("FontMatrix"));
+}
+
 qv_matrix GetTextMove(const TextState& state, double distance)
 {
     const bool is_vertical = state.font && state.font->GetGlyphMetrics().IsVertical();
@@ -66,7 +71,7 @@ static qv_rect GetType3Box(IFontEx& font)
 {
     const IDocObject* wrapper = QueryInterface<IDocObject>(&font);
     if (!wrapper) return {};
-    const qv_matrix matrix = ArrayToMatrix(wrapper->GetObject().GetArray("FontMatrix"));
+    const qv_matrix matrix = GetGlyphUnits(wrapper->GetObject());
     qv_rect box = ArrayToRect(wrapper->GetObject().GetArray("FontBBox"));
     box.Transform(matrix);
     // One tall sign among letters must not reach into the lines around.

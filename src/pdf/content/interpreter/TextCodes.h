@@ -41,6 +41,9 @@ private:
 
 /// The content that a Type 3 font draws for a code. Null for other fonts.
 IStreamObject* GetGlyphProcedure(IFontEx& font, std::uint32_t code);
+/// From the units of that content to em space, as the dictionary of such a font says. Unlike those of other fonts they
+/// are em themselves when it says nothing.
+qv_matrix GetGlyphUnits(const IDictionary& font);
 
 /// Along the line: to the right, or for vertical writing up.
 qv_matrix GetTextMove(const TextState& state, double distance);

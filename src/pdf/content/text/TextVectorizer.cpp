@@ -177,8 +177,8 @@ void TextVectorizer::MoveTo(const qv_matrix& place)
 void TextVectorizer::DrawGlyphContent(std::span<const ShownGlyph> glyphs)
 {
     const IDocObject* wrapper = QueryInterface<IDocObject>(&glyphs[0].font);
-    IArray* own = wrapper ? wrapper->GetObject().GetArray("FontMatrix") : nullptr;
-    const qv_matrix units = own ? ArrayToMatrix(own) : qv_matrix::Scaling(0.001, 0.001);
+    if (!wrapper) return;
+    const qv_matrix units = GetGlyphUnits(wrapper->GetObject());
     graphics_->SaveState();
     for (const ShownGlyph& glyph : glyphs) {
         const qv_matrix place = units * glyph.matrix;

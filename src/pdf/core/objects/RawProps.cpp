@@ -199,9 +199,16 @@ protected:
     }
 
 private:
+    /// What is no number means the first element.
     static std::uint32_t GetIndex(std::u16string_view key)
     {
-        return ParseNumber<std::uint32_t>(ToUtf8(key)).value_or(0);
+        if (key.empty()) ThrowError(Error::InvalidParam);
+        const std::string text = ToUtf8(key);
+        std::size_t used = 0;
+        const auto index = ParseNumber<std::int64_t>(text, &used);
+        const bool is_beyond = index ? *index < 0 || *index > std::numeric_limits<std::uint32_t>::max() : used > 0;
+        if (is_beyond) ThrowError(Error::OutOfRange);
+        return std::uint32_t(index.value_or(0));
     }
 };
 

@@ -266,7 +266,8 @@ void CPortfolioFolder::MoveTo(IPortfolioFolder& parent, const IPortfolioFolder* 
     }
     const IDictionary* collection = GetService().GetDocProps().GetCatalog().GetDictionary("Collection");
     if (!collection || collection->GetDictionary("Folders") != top) ThrowError(Error::InvalidUse);
-    const IDictionary* namesake = FindByName(target, GetName());
+    const std::optional<std::u16string> name = FolderName.Get(&GetObject());
+    const IDictionary* namesake = name ? FindByName(target, *name) : nullptr;
     if (namesake && namesake != &GetObject()) ThrowError(Error::InvalidParam);
     if (is_linked) Unlink(old_parent, GetObject());
     if (&target != &old_parent) GetObject().Set("Parent", GetFactory().MakeReference(&target));

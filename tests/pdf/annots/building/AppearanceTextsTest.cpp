@@ -208,5 +208,16 @@ TEST_F(AppearanceTexts, ReadFontSizeAndColourFromOperators)
     const ISmartPtr<IFontEx> font = document->GetDOMService().CreateFont({.face = {u"Times-Roman"}});
     design.SetFont(*font);
     EXPECT_TRUE(design.GetFont() == font);
-    EXPECT_EQ(AddDefaultFont(*font), ParseDefaultAppearance(dictionary).font) << "listed once";
+    const std::string name = AddDefaultFont(*font);
+    EXPECT_EQ(name, ParseDefaultAppearance(dictionary).font) << "listed once";
+
+    // What is nearly so, or for the first operator only, changes all the same.
+    for (const std::string& old : {"/" + name + " 9.75 Tf", "/" + name + " 9 Tf /Cour 8 Tf"}) {
+        set(old);
+        design.SetFontSize(9);
+        EXPECT_EQ(ParseDefaultAppearance(dictionary).size, 9) << old;
+        set(old);
+        design.SetFont(*font);
+        EXPECT_EQ(ParseDefaultAppearance(dictionary).font, name) << old;
+    }
 }

@@ -65,3 +65,35 @@ TEST(AnnotInfo, ButtonsWithoutALookForTheirStateShowTheirFrame)
         EXPECT_EQ(info.GetAppearance({}).form != nullptr, shows) << entries;
     }
 }
+
+TEST(AnnotInfo, AppearancesThatLostAllTheyShowAreDrawnAnew)
+{
+    struct SCase {
+        const char *resources, *content;
+        bool is_kept;
+    };
+    const SCase cases[] = {
+        {"/ProcSet[/PDF]", "/X Do", false},
+        {"/ProcSet[/PDF]", "/S sh", false},
+        {"/ProcSet[/PDF]", "/OC /M BDC EMC", false},
+        {"/ProcSet[/PDF]", "BT /F 9 Tf (a) Tj ET", false},
+        {"/ProcSet[/PDF]", "BT /OfThePage 9 Tf (a) Tj ET", true},
+        {"/ProcSet[/PDF]", "/X Do 0 0 9 9 re f", true},
+        // Nothing on purpose.
+        {"/ProcSet[/PDF]", "/DeviceRGB cs 1 0 0 scn /Pattern CS /Span /M BDC EMC", true},
+        {"", "/X Do", true},
+    };
+    for (const auto& [resources, content, is_kept] : cases) {
+        const ISmartPtr<CDoc> document = Tools::LoadPDF(Tools::MakePDF(
+            {"<</Type/Catalog/Pages 2 0 R>>", "<</Type/Pages/Count 1/Kids[3 0 R]>>",
+             "<</Type/Page/Parent 2 0 R/Resources<</Font<</OfThePage<</Type/Font/Subtype/Type1/BaseFont/Helvetica>>>>>>"
+             "/Annots[<</Subtype/Square/Rect[0 0 9 9]/C[1 0 0]/AP<</N 4 0 R>>>>]>>",
+             Tools::MakeStreamObject("/Subtype/Form/BBox[0 0 9 9]/Resources<<" + std::string(resources) + ">>",
+                                     content)}));
+        const ISmartPtr<IPageEx> page = document->GetPages()->GetPage(0);
+        const CAnnotInfo info(*page->GetDictionary().GetArray("Annots")->GetDictionary(0));
+        const SAppearance shown = info.GetAppearance({});
+        ASSERT_TRUE(shown.form) << content;
+        EXPECT_EQ(shown.form->GetObjectNumber() == 4, is_kept) << content;
+    }
+}

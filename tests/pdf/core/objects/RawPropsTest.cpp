@@ -1,6 +1,7 @@
 #include "pdf/core/objects/RawProps.h"
 
 #include "TestTools.h"
+#include "base/Unicode.h"
 #include "pdf/core/Dom.h"
 
 using namespace QV;
@@ -28,6 +29,14 @@ TEST(RawProps, DictionariesAndArrays)
     array->SetBoolean(u"0", true);
     array->SetStreamData(u"1", Tools::MakeStream("some data that is long enough"));
     EXPECT_EQ(Tools::CodeOf([&] { array->SetNumber(u"5", 1); }), Error::OutOfRange);
+    // Nothing but what is no number at all means the first element.
+    for (const auto& [key, code] : {std::pair(u"", Error::InvalidParam),
+                                    {u"-1", Error::OutOfRange},
+                                    {u"4294967296", Error::OutOfRange},
+                                    {u"99999999999999999999", Error::OutOfRange},
+                                    {u"abc", 0u}})
+        EXPECT_EQ(Tools::CodeOf([&, key = key] { array->SetBoolean(key, false); }), code) << ToUtf8(key);
+    EXPECT_FALSE(array->GetBoolean(u"0"));
     EXPECT_EQ(array->GetKey(1), u"1");
     EXPECT_EQ(array->GetType(u"1"), PropertyType::Stream);
     EXPECT_EQ(Tools::ReadAll(*array->GetStreamData(u"1")), "some data that is long enough");

@@ -139,7 +139,10 @@ TEST(Portfolio, FoldersAreArranged)
     const ISmartPtr<IPortfolioFolder> root = document->GetPortfolio(false)->GetRootFolder();
     EXPECT_FALSE(document->GetProperties().IsModified());
     EXPECT_EQ(root->GetID(), 0);
-    Find(root, 'A')->GetFirstChild()->SetName(u"D");
+    const ISmartPtr<IPortfolioFolder> nameless = Find(root, 'A')->GetFirstChild();
+    nameless->MoveTo(*root, nullptr);
+    nameless->MoveTo(*Find(root, 'A'), nullptr);
+    nameless->SetName(u"D");
     EXPECT_EQ(List(*root), "A[D]BC");
     const ISmartPtr<IPortfolioFolder> made = root->CreateChild(u"E", Find(root, 'B').Get());
     EXPECT_EQ(made->GetID(), 8);
