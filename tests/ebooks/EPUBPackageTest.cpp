@@ -1,7 +1,7 @@
 #include "ebooks/EPUBPackage.h"
 
-#include "BookTools.h"
 #include "codecs/packages/ZipArchive.h"
+#include "ebooks/BookTools.h"
 
 using namespace QV;
 using namespace Tools;

@@ -1,6 +1,6 @@
 #include "ebooks/FB2Package.h"
 
-#include "BookTools.h"
+#include "ebooks/BookTools.h"
 #include "platform/streams/Base64.h"
 
 using namespace QV;

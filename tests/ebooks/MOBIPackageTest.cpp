@@ -1,8 +1,8 @@
 #include "ebooks/MOBIPackage.h"
 
-#include "BookTools.h"
-#include "MobiFile.h"
 #include "codecs/packages/ZipArchive.h"
+#include "ebooks/BookTools.h"
+#include "ebooks/MobiFile.h"
 
 using namespace QV;
 using namespace Tools;

@@ -1,10 +1,10 @@
 // Books of the MOBI family: made by hand, and real ones where there are any.
 #include "ebooks/MobiReader.h"
 
-#include "MobiFile.h"
 #include "TestTools.h"
 #include "base/Unicode.h"
 #include "ebooks/HuffDecoder.h"
+#include "ebooks/MobiFile.h"
 
 #include <gtest/gtest.h>
 

@@ -15,7 +15,7 @@ using namespace QV::PDF;
 
 namespace {
 
-ISmartPtr<CDoc> LoadPage(const std::string& entries)
+ISmartPtr<CDoc> LoadPlanPage(const std::string& entries)
 {
     return Tools::LoadPDF(
         Tools::MakePDF({"<</Type/Catalog/Pages 2 0 R>>", "<</Type/Pages/Count 1/Kids[3 0 R]/MediaBox[0 0 800 600]>>",
@@ -25,7 +25,7 @@ ISmartPtr<CDoc> LoadPage(const std::string& entries)
 /// A viewport at (100, 50) with that measure.
 ISmartPtr<CDoc> LoadPlan(const std::string& measure)
 {
-    return LoadPage("/VP[<</BBox[500 450 100 50]/Measure<<" + measure + ">>>>]");
+    return LoadPlanPage("/VP[<</BBox[500 450 100 50]/Measure<<" + measure + ">>>>]");
 }
 
 ISmartPtr<IMeasureRectilinear> GetPlan(CDoc& document)
@@ -34,7 +34,7 @@ ISmartPtr<IMeasureRectilinear> GetPlan(CDoc& document)
     return QueryInterface<IMeasureRectilinear>(viewport->GetMeasure(false, MeasureType::Any));
 }
 
-ISmartPtr<IRectilinearProvider> PutPoints(IMeasure& measure, const std::vector<qv_point>& points)
+ISmartPtr<IRectilinearProvider> PutPointsOnPlan(IMeasure& measure, const std::vector<qv_point>& points)
 {
     auto provider = QueryInterface<IRectilinearProvider>(measure.CreateProvider());
     for (const qv_point& point : points) provider->InsertPoint(provider->GetCount(), point);
@@ -78,13 +78,13 @@ TEST(Plans, WallsRoomsAndCornersMeasureAsDrawn)
     for (const auto& test : cases) {
         SCOPED_TRACE(test.measure + ' ' + std::to_string(int(test.quantity)));
         const ISmartPtr<CDoc> document = LoadPlan(test.measure);
-        const auto provider = PutPoints(*GetPlan(*document), room);
+        const auto provider = PutPointsOnPlan(*GetPlan(*document), room);
         EXPECT_NEAR(provider->Measure(test.quantity), test.value, 1e-9);
         ASSERT_TRUE(provider->CanFormat(test.quantity));
         EXPECT_EQ(ToAscii(provider->Format(test.quantity, provider->Measure(test.quantity))), test.text);
     }
     const ISmartPtr<CDoc> document = LoadPlan("");
-    const auto provider = PutPoints(*GetPlan(*document), {{0, 0}, {10, 20}});
+    const auto provider = PutPointsOnPlan(*GetPlan(*document), {{0, 0}, {10, 20}});
     EXPECT_EQ(provider->Measure(Quantity::Slope), 2);
     EXPECT_FALSE(provider->CanFormat(Quantity::Slope));
     EXPECT_EQ(Tools::CodeOf([&] { provider->Format(Quantity::Slope, 2); }), 0x4007u);
@@ -130,17 +130,17 @@ TEST(Plans, NumbersReadAsPeopleWriteThem)
     for (const auto& test : cases) {
         SCOPED_TRACE(test.units + ' ' + std::to_string(test.value));
         const ISmartPtr<CDoc> document = LoadPlan("/D[" + test.units + "]");
-        const auto provider = PutPoints(*GetPlan(*document), {});
+        const auto provider = PutPointsOnPlan(*GetPlan(*document), {});
         EXPECT_EQ(ToAscii(provider->Format(Quantity::Length, test.value)), test.text);
     }
     const ISmartPtr<CDoc> document = LoadPlan("/D[]");
-    const auto provider = PutPoints(*GetPlan(*document), {});
+    const auto provider = PutPointsOnPlan(*GetPlan(*document), {});
     EXPECT_EQ(Tools::CodeOf([&] { provider->Format(Quantity::Length, 1); }), 0x4003u);
 }
 
 TEST(Plans, UnitsAreWrittenAsTheyAreRead)
 {
-    const ISmartPtr<CDoc> document = LoadPage("");
+    const ISmartPtr<CDoc> document = LoadPlanPage("");
     const auto page = document->GetPages()->GetPage(0);
     const auto viewport = page->AddViewport();
     EXPECT_EQ(Tools::CodeOf([&] { viewport->GetMeasure(true, MeasureType::Any); }), 0x4007u);
@@ -200,20 +200,20 @@ TEST(Plans, UnitsAreWrittenAsTheyAreRead)
 TEST(Plans, EachOwnerMeasuresFromItsOwnCorner)
 {
     const ISmartPtr<CDoc> document =
-        LoadPage("/VP[<</BBox[0 0 9 9]/Measure 4 0 R>><</BBox[50 0 99 9]/Measure 4 0 R>>]");
+        LoadPlanPage("/VP[<</BBox[0 0 9 9]/Measure 4 0 R>><</BBox[50 0 99 9]/Measure 4 0 R>>]");
     const auto page = document->GetPages()->GetPage(0);
     const auto first = page->GetViewports(nullptr), second = page->GetViewports(first.Get());
     IDictionary& measure = *document->GetDOMService().GetObjectStorage().MakeDictionary();
-    const auto left = PutPoints(*WrapMeasure(&measure, first.Get()), {{60, 0}});
-    const auto right = PutPoints(*WrapMeasure(&measure, second.Get()), {{60, 0}});
+    const auto left = PutPointsOnPlan(*WrapMeasure(&measure, first.Get()), {{60, 0}});
+    const auto right = PutPointsOnPlan(*WrapMeasure(&measure, second.Get()), {{60, 0}});
     EXPECT_EQ(left->Measure(Quantity::X), 60);
     EXPECT_EQ(right->Measure(Quantity::X), 10);
 }
 
 TEST(Plans, DimensionLinesSayHowLongTheyAre)
 {
-    const ISmartPtr<CDoc> document =
-        LoadPage("/Annots[<</Subtype/Line/Rect[0 0 99 99]/L[10 10 10 50]/Cap true/Measure<<" + Feet + "/CYX 2>>>>]");
+    const ISmartPtr<CDoc> document = LoadPlanPage(
+        "/Annots[<</Subtype/Line/Rect[0 0 99 99]/L[10 10 10 50]/Cap true/Measure<<" + Feet + "/CYX 2>>>>]");
     const auto line = QueryInterface<IAnnotEx>(document->GetPages()->GetPage(0)->GetAnnots()->GetItem(0));
     const auto draw = [&] { return ReadWholeStream(*line->DrawAppearance(AppearanceKind::Normal)->GetDecodedData()); };
     EXPECT_NE(draw().find("20 ft 0 in"), std::string::npos) << draw();
@@ -246,7 +246,7 @@ TEST(Plans, StayTrueWhenTheirPageIsScaled)
     const auto measure = [&](std::uint32_t index, const std::vector<qv_point>& points) {
         const auto plan =
             document->GetPages()->GetPage(index)->GetViewports(nullptr)->GetMeasure(false, MeasureType::Any);
-        const auto provider = PutPoints(*plan, points);
+        const auto provider = PutPointsOnPlan(*plan, points);
         return std::vector{provider->Measure(Quantity::X), provider->Measure(Quantity::Y),
                            provider->Measure(Quantity::Length), provider->Measure(Quantity::Area)};
     };

@@ -3,6 +3,8 @@
 
 #include "Patience.h"
 #include "TestTools.h"
+#include "media/Media.h"
+#include "platform/App.h"
 #include "system/Timer.h"
 
 #include <thread>
@@ -19,6 +21,22 @@ bool RunUntil(Condition condition)
         std::this_thread::sleep_for(std::chrono::milliseconds(1));
     }
     return condition();
+}
+
+inline QV::Media::IMedia& GetService()
+{
+    return *QV::CApp::Instance().GetFactory().GetMediaService();
+}
+
+inline QV::ISmartPtr<QV::Media::IClipStream> OpenClip(const QV::StreamPtr& film)
+{
+    QV::ISmartPtr<QV::Media::IClipStream> clip = GetService().CreateClipStream();
+    clip->Open(film);
+    return clip;
+}
+inline QV::ISmartPtr<QV::Media::IClipStream> OpenClip(const std::string& film)
+{
+    return OpenClip(MakeStream(film));
 }
 
 /// Four seconds. The left half is brighter in each, the right half black.

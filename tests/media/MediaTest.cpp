@@ -1,6 +1,6 @@
 #include "media/Media.h"
-#include "Clips.h"
 #include "Screen.h"
+#include "media/Clips.h"
 #include "media/MediaLibrary.h"
 #include "platform/App.h"
 #include "platform/graphics/BitmapData.h"
@@ -21,18 +21,6 @@ using namespace Tools;
 using Media::PlayerState;
 
 namespace {
-
-Media::IMedia& GetService()
-{
-    return *CApp::Instance().GetFactory().GetMediaService();
-}
-
-ISmartPtr<Media::IClipStream> OpenClip(const std::string& data)
-{
-    ISmartPtr<Media::IClipStream> clip = GetService().CreateClipStream();
-    clip->Open(MakeStream(data));
-    return clip;
-}
 
 class CListener final : public Media::IPlayerStatus {
 public:

@@ -1,4 +1,4 @@
-#include "Clips.h"
+#include "media/Clips.h"
 #include "media/Media.h"
 #include "platform/App.h"
 #include "platform/files/FileSystem.h"
@@ -21,11 +21,6 @@ const int has_devices = ::setenv("GST_PLUGIN_PATH", BUILD_FOLDER "/test-devices"
 
 using DevicePtr = ISmartPtr<IMediaDevice>;
 
-Media::IMedia& GetService()
-{
-    return *CApp::Instance().GetFactory().GetMediaService();
-}
-
 DevicePtr Find(std::u16string_view name, std::u16string_view format)
 {
     DevicePtr device = GetService().FindDevice(name);
@@ -40,13 +35,6 @@ bool RecordUntil(bool pictures, int count)
     static void* const devices = ::dlopen(BUILD_FOLDER "/test-devices/libgsttestdevices.so", RTLD_NOW);
     const auto count_sent = reinterpret_cast<int (*)(bool)>(::dlsym(devices, "CountSent"));
     return RunUntil([&] { return count_sent(pictures) >= count; });
-}
-
-ISmartPtr<Media::IClipStream> OpenClip(const StreamPtr& film)
-{
-    ISmartPtr<Media::IClipStream> clip = GetService().CreateClipStream();
-    clip->Open(film);
-    return clip;
 }
 
 } // namespace

@@ -17,7 +17,7 @@ std::string MakeFile(const std::string& info, const std::string& packet)
                           "/Root 1 0 R/Info 5 0 R");
 }
 
-std::string MakePacket(const std::string& properties)
+std::string MakeWholePacket(const std::string& properties)
 {
     return "<?xpacket begin='' id='W5M0MpCehiHzreSzNTczkc9d'?><x:xmpmeta xmlns:x='adobe:ns:meta/'><rdf:RDF "
            "xmlns:rdf='http://www.w3.org/1999/02/22-rdf-syntax-ns#'><rdf:Description rdf:about='' "
@@ -58,11 +58,12 @@ TEST(MetadataUpdate, WhatArchiveFilesSayStays)
 {
     std::string file = MakeFile(
         "/Title(Title)/Author(A; B; C)/CreationDate(D:20200102030405Z)",
-        MakePacket("<pdfaid:part>2</pdfaid:part><pdfaid:conformance>B</pdfaid:conformance>" + Title + Authors +
-                   "<xmp:CreateDate>2020-01-02T04:04:05+01:00</xmp:CreateDate><xmp:Rating>5</xmp:Rating>"
-                   "<xmpMM:DerivedFrom rdf:parseType='Resource'><stRef:instanceID>7"
-                   "</stRef:instanceID></xmpMM:DerivedFrom><xmpMM:History><rdf:Seq>"
-                   "<rdf:li stEvt:action='saved'/></rdf:Seq></xmpMM:History><tiff:Make>M</tiff:Make><c:own>1</c:own>"));
+        MakeWholePacket(
+            "<pdfaid:part>2</pdfaid:part><pdfaid:conformance>B</pdfaid:conformance>" + Title + Authors +
+            "<xmp:CreateDate>2020-01-02T04:04:05+01:00</xmp:CreateDate><xmp:Rating>5</xmp:Rating>"
+            "<xmpMM:DerivedFrom rdf:parseType='Resource'><stRef:instanceID>7"
+            "</stRef:instanceID></xmpMM:DerivedFrom><xmpMM:History><rdf:Seq>"
+            "<rdf:li stEvt:action='saved'/></rdf:Seq></xmpMM:History><tiff:Make>M</tiff:Make><c:own>1</c:own>"));
     for (int save = 0; save < 2; ++save) {
         const std::string packet = Save(file);
         for (const char* part : {"Titel<", "Title<", ">A<", ">B<", ">C<", "04:04:05+01:00", "<stRef:instanceID>7",
@@ -87,12 +88,12 @@ TEST(MetadataUpdate, WhatArchiveFilesSayStays)
 TEST(MetadataUpdate, ThePacketFollowsInfo)
 {
     std::string file = MakeFile("/Title(Title)/Subject(Gone)/Size#20(Gone)/CreationDate()",
-                                MakePacket(Title + Authors + "<xmp:CreateDate>2020-01-02</xmp:CreateDate>" +
-                                           "<dc:description>Gone</dc:description><pdfx:Own>Stays</pdfx:Own>"
-                                           "<pdfx:Size\xE2\x86\x82"
-                                           "0020>Gone</pdfx:Size\xE2\x86\x82"
-                                           "0020>"
-                                           "<pdfaid:part>7</pdfaid:part><c:own>1</c:own>"));
+                                MakeWholePacket(Title + Authors + "<xmp:CreateDate>2020-01-02</xmp:CreateDate>" +
+                                                "<dc:description>Gone</dc:description><pdfx:Own>Stays</pdfx:Own>"
+                                                "<pdfx:Size\xE2\x86\x82"
+                                                "0020>Gone</pdfx:Size\xE2\x86\x82"
+                                                "0020>"
+                                                "<pdfaid:part>7</pdfaid:part><c:own>1</c:own>"));
     const std::string before = Save(file);
     EXPECT_TRUE(Holds(before, "Gone") && Holds(before, "<pdfaid:part>7<")) << before;
     const std::string packet = Save(file, [](PDF::CDocProps& document) {
@@ -121,9 +122,9 @@ TEST(MetadataUpdate, ThePacketFollowsInfo)
 TEST(MetadataUpdate, BrokenPacketsAreReplaced)
 {
     std::string stray = MakeFile(
-        "",
-        MakePacket("<pdfaid:part>3</pdfaid:part><e:schemas xmlns:e='http://www.aiim.org/pdfa/ns/extension/'><rdf:Bag>"
-                   "stray<rdf:li rdf:parseType='Resource'/></rdf:Bag></e:schemas>"));
+        "", MakeWholePacket(
+                "<pdfaid:part>3</pdfaid:part><e:schemas xmlns:e='http://www.aiim.org/pdfa/ns/extension/'><rdf:Bag>"
+                "stray<rdf:li rdf:parseType='Resource'/></rdf:Bag></e:schemas>"));
     EXPECT_TRUE(Holds(Save(stray), "<pdfaid:part>3<"));
     std::string file = MakeFile("/Title(Title)", "<x:xmpmeta");
     const std::string packet =
@@ -135,7 +136,7 @@ TEST(MetadataUpdate, OnlyArchiveFilesClaimToBeSome)
 {
     const std::string part = "<pdfaid:part>2</pdfaid:part>";
     for (const std::string conformance : {"", "<pdfaid:conformance>b</pdfaid:conformance>"}) {
-        std::string file = MakeFile("", MakePacket(part + conformance));
+        std::string file = MakeFile("", MakeWholePacket(part + conformance));
         const std::string packet = Save(file);
         EXPECT_TRUE(Holds(packet, "<pdfaid:conformance>B<")) << packet;
     }
@@ -147,7 +148,7 @@ TEST(MetadataUpdate, OnlyArchiveFilesClaimToBeSome)
                 .SetUserPassword(u"user");
         }};
     for (const auto& edit : edits) {
-        std::string file = MakeFile("", MakePacket(part + "<pdfaid:conformance>B</pdfaid:conformance>"));
+        std::string file = MakeFile("", MakeWholePacket(part + "<pdfaid:conformance>B</pdfaid:conformance>"));
         const std::string packet = Save(file, edit);
         EXPECT_FALSE(packet.empty() || Holds(packet, "pdfaid:part")) << packet;
     }
@@ -163,16 +164,16 @@ TEST(MetadataUpdate, ArchivesUnderstandWhatOthersWrote)
         "<p:name>own</p:name></rdf:li><rdf:li rdf:parseType='Resource'><p:category>external</p:category></rdf:li>"
         "</rdf:Seq></s:property></rdf:li></rdf:Bag></e:schemas>";
     std::string file = MakeFile(
-        "",
-        MakePacket("<pdfaid:part>3</pdfaid:part><pdfaid:conformance>B</pdfaid:conformance><c:own>1</c:own>"
-                   "<dc:rights><rdf:Alt><rdf:li><rdf:Description><rdf:value>Mine</rdf:value></rdf:Description></rdf:li>"
-                   "</rdf:Alt></dc:rights>"
-                   "<xmpMM:DerivedFrom>Gone</xmpMM:DerivedFrom><c:own>Gone</c:own><c:other>Gone</c:other><x:lost "
-                   "xmlns:x='urn:lost'>Gone</x:lost><xmpMM:History><rdf:Seq><rdf:li "
-                   "xmlns:ev='http://ns.adobe.com/xap/1.0/sType/ResourceEvent#' rdf:parseType='Resource'>"
-                   "<ev:action>saved</ev:action><ev:params>a</ev:params></rdf:li><rdf:li stEvt:params='b'/></rdf:Seq>"
-                   "</xmpMM:History>" +
-                   extension));
+        "", MakeWholePacket(
+                "<pdfaid:part>3</pdfaid:part><pdfaid:conformance>B</pdfaid:conformance><c:own>1</c:own>"
+                "<dc:rights><rdf:Alt><rdf:li><rdf:Description><rdf:value>Mine</rdf:value></rdf:Description></rdf:li>"
+                "</rdf:Alt></dc:rights>"
+                "<xmpMM:DerivedFrom>Gone</xmpMM:DerivedFrom><c:own>Gone</c:own><c:other>Gone</c:other><x:lost "
+                "xmlns:x='urn:lost'>Gone</x:lost><xmpMM:History><rdf:Seq><rdf:li "
+                "xmlns:ev='http://ns.adobe.com/xap/1.0/sType/ResourceEvent#' rdf:parseType='Resource'>"
+                "<ev:action>saved</ev:action><ev:params>a</ev:params></rdf:li><rdf:li stEvt:params='b'/></rdf:Seq>"
+                "</xmpMM:History>" +
+                extension));
     const std::string packet = Save(file);
     for (const char* part :
          {"<c:own>1<", "xml:lang=\"x-default\">Mine<", "<ev:action>saved<", "<ev:parameters>a<", ":parameters=\"b\"",
@@ -193,13 +194,14 @@ TEST(MetadataUpdate, ArchivesSayTheSameTwice)
     for (const char character : date) utf16_date += {'\0', character};
     for (const auto& [written, part_of_second] :
          {std::pair(date, ""), std::pair(utf16_date, ""), std::pair(date, ".123Z")}) {
-        std::string file = MakeFile("/Title(" + title + ")/CreationDate(" + written + ")/ModDate(D:20210203)",
-                                    MakePacket("<pdfaid:part>1</pdfaid:part><pdfaid:conformance>B</pdfaid:conformance>"
-                                               "<xmp:CreateDate>2020-01-02T03:04:05" +
-                                               std::string(part_of_second) +
-                                               "</xmp:CreateDate>"
-                                               "<p:SupplementalCategories xmlns:p='http://ns.adobe.com/photoshop/1.0/'>"
-                                               "Kept</p:SupplementalCategories>"));
+        std::string file =
+            MakeFile("/Title(" + title + ")/CreationDate(" + written + ")/ModDate(D:20210203)",
+                     MakeWholePacket("<pdfaid:part>1</pdfaid:part><pdfaid:conformance>B</pdfaid:conformance>"
+                                     "<xmp:CreateDate>2020-01-02T03:04:05" +
+                                     std::string(part_of_second) +
+                                     "</xmp:CreateDate>"
+                                     "<p:SupplementalCategories xmlns:p='http://ns.adobe.com/photoshop/1.0/'>"
+                                     "Kept</p:SupplementalCategories>"));
         const std::string packet = Save(file, [](PDF::CDocProps& document) {
             document.SetVersion(u"1.4");
             document.GetSaveOptions().update_mod_date = false;
@@ -216,7 +218,8 @@ TEST(MetadataUpdate, ArchivesSayTheSameTwice)
 // They look for the schema of a property on its description.
 TEST(MetadataUpdate, ArchivesDeclareNamespacesOnDescriptions)
 {
-    std::string outside = MakePacket("<pdfaid:part>2</pdfaid:part><pdfaid:conformance>B</pdfaid:conformance>" + Title);
+    std::string outside =
+        MakeWholePacket("<pdfaid:part>2</pdfaid:part><pdfaid:conformance>B</pdfaid:conformance>" + Title);
     const std::size_t begin = outside.find("xmlns:dc"), end = outside.find('>', begin);
     const std::string declarations = outside.substr(begin, end - begin);
     outside.erase(begin, end - begin);

@@ -8,7 +8,7 @@ using Tools::Pack;
 namespace {
 
 constexpr std::uint16_t IsColor = 0x8000, Brush = 0x0100, Pen = 0x0200, Path = 0x0300, Region = 0x0400, Image = 0x0500;
-constexpr std::uint32_t Version = 0xDBC01002, Red = 0xFFFF0000, Green = 0xFF00FF00, Blue = 0xFF0000FF;
+constexpr std::uint32_t Version = 0xDBC01002, OpaqueRed = 0xFFFF0000, OpaqueGreen = 0xFF00FF00, OpaqueBlue = 0xFF0000FF;
 
 /// A drawing of nothing but EMF+, in pixels.
 CMetafile Begin(std::uint16_t dual = 0)
@@ -28,11 +28,11 @@ std::string MakeRectangles(std::uint32_t brush, float x, float y, float width, f
 TEST(EMFPlus, AloneIsReadWithoutBeingAskedFor)
 {
     CMetafile file = Begin();
-    file.Plus(0x400A, IsColor, MakeRectangles(Red, 0, 0, 100, 100));
+    file.Plus(0x400A, IsColor, MakeRectangles(OpaqueRed, 0, 0, 100, 100));
     EXPECT_EQ(CImportedMetafile(file, 0).GetPixel(50, 50), "FF0000");
     // Beside the records of GDI it is left out unless it is wanted.
     CMetafile both = Begin(1);
-    both.Plus(0x400A, IsColor, MakeRectangles(Red, 0, 0, 100, 100)).Brush(0x00FF00).Add(43, 0, 0, 100, 100);
+    both.Plus(0x400A, IsColor, MakeRectangles(OpaqueRed, 0, 0, 100, 100)).Brush(0x00FF00).Add(43, 0, 0, 100, 100);
     EXPECT_EQ(CImportedMetafile(both, 0).GetPixel(50, 50), "00FF00");
     EXPECT_EQ(CImportedMetafile(both).GetPixel(50, 50), "FF0000");
 }
@@ -43,14 +43,14 @@ TEST(EMFPlus, NeitherKindLeavesItsStateToTheOther)
     file.Plus(0x4032, 0, Pack(0.f, 0.f, 50.f, 100.f));
     file.Plus(0x400A, IsColor, MakeRectangles(0x20FF0000, 0, 0, 100, 100)).Plus(0x4004, 0, "");
     file.Brush(0x0000FF).Add(43, 60, 0, 100, 100);
-    file.Plus(0x400A, IsColor, MakeRectangles(Green, 0, 50, 100, 50));
+    file.Plus(0x400A, IsColor, MakeRectangles(OpaqueGreen, 0, 50, 100, 50));
     EXPECT_EQ(CImportedMetafile(file).GetPixels({{80, 20}, {25, 75}, {80, 75}}), "FF0000 00FF00 FF0000");
 }
 
 TEST(EMFPlus, SlicesOfAPieFillTheCircle)
 {
     CMetafile file = Begin();
-    const std::uint32_t colors[] = {Red, Green, Blue};
+    const std::uint32_t colors[] = {OpaqueRed, OpaqueGreen, OpaqueBlue};
     const float starts[] = {0, 90, 180, 360};
     for (int slice = 0; slice < 3; ++slice)
         file.Plus(0x4010, IsColor,
@@ -64,7 +64,8 @@ TEST(EMFPlus, ArrowsEndInASharpHead)
 {
     CMetafile file = Begin();
     const std::string cap = Pack(Version, 1, 3.f, 3.f, 0.f, 1, 0, 0, 0, 10.f, 1.f, 0.f, 0.f, 0.f, 0.f);
-    file.Plus(0x4008, Pen, Pack(Version, 0, 0x1000, 0, 10.f, std::uint32_t(cap.size())) + cap + Pack(Version, 0, Red));
+    file.Plus(0x4008, Pen,
+              Pack(Version, 0, 0x1000, 0, 10.f, std::uint32_t(cap.size())) + cap + Pack(Version, 0, OpaqueRed));
     file.Plus(0x400D, 0, Pack(2, 10.f, 50.f, 90.f, 50.f));
     // The head is 30 wide and 30 long. Its point ends the line, which would be wider there.
     EXPECT_EQ(CImportedMetafile(file).GetPixels({{40, 50}, {63, 62}, {55, 62}, {87, 47}, {92, 50}}),
@@ -75,7 +76,7 @@ TEST(EMFPlus, LinesHaveTheEndsThatTheirPenNames)
 {
     const auto draw = [](std::uint32_t end) {
         CMetafile file = Begin();
-        file.Plus(0x4008, Pen, Pack(Version, 0, 4, 0, 20.f, end, Version, 0, Red));
+        file.Plus(0x4008, Pen, Pack(Version, 0, 4, 0, 20.f, end, Version, 0, OpaqueRed));
         file.Plus(0x400D, 0, Pack(2, 10.f, 50.f, 70.f, 50.f));
         return CImportedMetafile(file).GetPixels({{40, 64}, {74, 50}, {74, 62}, {86, 50}});
     };
@@ -89,9 +90,9 @@ TEST(EMFPlus, LinesHaveTheEndsThatTheirPenNames)
 TEST(EMFPlus, FadesLetTheGroundShowThrough)
 {
     CMetafile file = Begin();
-    file.Plus(0x400A, IsColor, MakeRectangles(Blue, 0, 0, 100, 100));
+    file.Plus(0x400A, IsColor, MakeRectangles(OpaqueBlue, 0, 0, 100, 100));
     // From red to nothing, and the same again.
-    file.Plus(0x4008, Brush, Pack(Version, 4, 0, 0, 0.f, 0.f, 50.f, 50.f, Red, 0x00FF0000u, 0, 0));
+    file.Plus(0x4008, Brush, Pack(Version, 4, 0, 0, 0.f, 0.f, 50.f, 50.f, OpaqueRed, 0x00FF0000u, 0, 0));
     file.Plus(0x400A, 0, MakeRectangles(0, 0, 0, 100, 100));
     CImportedMetafile drawing(file);
     const auto get_red = [&](std::uint32_t x) { return std::stoul(drawing.GetPixel(x, 50).substr(0, 2), nullptr, 16); };
@@ -105,7 +106,7 @@ TEST(EMFPlus, PathGradientsRunToTheirOutline)
 {
     CMetafile file = Begin();
     const std::string corners = Pack(4, 0.f, 0.f, 100.f, 0.f, 100.f, 100.f, 0.f, 100.f);
-    file.Plus(0x4008, Brush, Pack(Version, 3, 0, 0, Red, 50.f, 50.f, 1, Blue) + corners);
+    file.Plus(0x4008, Brush, Pack(Version, 3, 0, 0, OpaqueRed, 50.f, 50.f, 1, OpaqueBlue) + corners);
     file.Plus(0x400A, 0, MakeRectangles(0, 0, 0, 100, 100));
     CImportedMetafile drawing(file);
     EXPECT_EQ(drawing.GetPixel(50, 50).substr(0, 1), "F");
@@ -122,7 +123,8 @@ static CMetafile MakeText(const std::u16string& face, const std::u16string& text
     CMetafile file = Begin();
     file.Plus(0x4008, 0x0600, Pack(Version, 20.f, 2, 0, 0, std::uint32_t(face.size())) + to_bytes(face) + Pack(0));
     return file.Plus(0x401C, IsColor,
-                     Pack(Red, 0xFF, std::uint32_t(text.size()), 0.f, 0.f, width, height) + to_bytes(text) + Pack(0));
+                     Pack(OpaqueRed, 0xFF, std::uint32_t(text.size()), 0.f, 0.f, width, height) + to_bytes(text) +
+                         Pack(0));
 }
 
 static bool IsShown(CImportedMetafile& drawing, const std::pair<std::uint32_t, std::uint32_t>& columns)
@@ -160,7 +162,7 @@ TEST(EMFPlus, RegionsCombine)
     for (const auto& [region, shown] : cases) {
         CMetafile file = Begin();
         file.Plus(0x4008, Region, Pack(Version, 0) + region).Plus(0x4034, 0, "");
-        file.Plus(0x400A, IsColor, MakeRectangles(Red, 0, 0, 100, 100));
+        file.Plus(0x400A, IsColor, MakeRectangles(OpaqueRed, 0, 0, 100, 100));
         CImportedMetafile drawing(file);
         std::string found;
         for (const auto& [x, y] : {std::pair(25, 25), {75, 25}, {25, 75}, {75, 75}})
@@ -185,7 +187,7 @@ TEST(EMFPlus, ContainersMapTheirSource)
 {
     CMetafile file = Begin();
     file.Plus(0x4027, 2, Pack(50.f, 50.f, 50.f, 50.f, 0.f, 0.f, 10.f, 10.f, 1));
-    file.Plus(0x400A, IsColor, MakeRectangles(Red, 0, 0, 5, 10)).Plus(0x4029, 0, Pack(1));
-    file.Plus(0x400A, IsColor, MakeRectangles(Green, 0, 0, 5, 10));
+    file.Plus(0x400A, IsColor, MakeRectangles(OpaqueRed, 0, 0, 5, 10)).Plus(0x4029, 0, Pack(1));
+    file.Plus(0x400A, IsColor, MakeRectangles(OpaqueGreen, 0, 0, 5, 10));
     EXPECT_EQ(CImportedMetafile(file).GetPixels({{60, 90}, {90, 90}, {2, 5}, {20, 5}}), "FF0000 FFFFFF 00FF00 FFFFFF");
 }

@@ -8,8 +8,8 @@
 #include "pdf/core/Doc.h"
 #include "platform/App.h"
 
-#include "SceneWriter.h"
 #include "TestTools.h"
+#include "media/scenes/SceneWriter.h"
 #include "pdf/PDFFiles.h"
 
 #include <ctime>

@@ -16,8 +16,6 @@ using namespace QV::ZUGFeRD;
 
 namespace {
 
-const std::string Corpus = SHARED_CORPUS "/zugferd/";
-
 ISmartPtr<IInvoiceDocument> CreateDocument()
 {
     return CApp::Instance().GetFactory().CreateInvoiceDocument();
@@ -152,7 +150,7 @@ TEST(InvoiceDocument, ClaimTagsOnlyWhereThereAreSome)
 
 TEST(InvoiceDocument, OpensRealFiles)
 {
-    if (!std::filesystem::exists(Corpus)) GTEST_SKIP();
+    if (!std::filesystem::exists(SHARED_CORPUS "/zugferd")) GTEST_SKIP();
     const std::map<std::string, OpenStatus> others = {
         {"MustangGnuaccountingBeispielRE-20140519_499", OpenStatus::NotDescribed},
         {"MustangGnuaccountingBeispielRE-20140522_501", OpenStatus::NotDescribed},
@@ -164,7 +162,7 @@ TEST(InvoiceDocument, OpensRealFiles)
     };
     std::size_t count = 0;
     for (const char* folder : {"invoices", "damaged"})
-        for (const auto& entry : std::filesystem::directory_iterator(Corpus + folder)) {
+        for (const auto& entry : std::filesystem::directory_iterator(std::string(SHARED_CORPUS "/zugferd/") + folder)) {
             const auto document = CreateDocument();
             const OpenStatus status = document->OpenFile(FromUtf8(entry.path().string()), false);
             const auto other = others.find(entry.path().stem().string());

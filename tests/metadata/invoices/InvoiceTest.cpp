@@ -13,8 +13,6 @@ using namespace QV::ZUGFeRD;
 
 namespace {
 
-const std::string Corpus = SHARED_CORPUS "/zugferd/";
-
 class CStatus final : public IValidationStatus {
 public:
     bool OnMessage(const IValidationMessage& message) override
@@ -39,7 +37,7 @@ std::map<std::string, std::string> ExtractInvoices()
 {
     std::map<std::string, std::string> invoices;
     const Tools::CTempFolder folder;
-    for (const auto& entry : std::filesystem::directory_iterator(Corpus + "invoices")) {
+    for (const auto& entry : std::filesystem::directory_iterator(SHARED_CORPUS "/zugferd/invoices")) {
         EXPECT_TRUE(folder.Run("pdfdetach -saveall -o . '" + entry.path().string() + "'")) << folder.output;
         invoices[entry.path().stem().string()] = folder.Read("ZUGFeRD-invoice.xml");
     }
@@ -154,13 +152,13 @@ TEST(Invoice, BuiltInReverseOrder)
                   ->GetIssueDateTime(),
               qv_datetime(2013, 3, 5));
 
-    if (!std::filesystem::exists(Corpus)) GTEST_SKIP();
+    if (!std::filesystem::exists(SHARED_CORPUS "/zugferd")) GTEST_SKIP();
     const Tools::CTempFolder folder;
     folder.Write("invoice.xml", text);
-    EXPECT_TRUE(folder.Run("xmllint --noout --schema '" + Corpus + "schema/ZUGFeRD1p0.xsd' invoice.xml"))
+    EXPECT_TRUE(folder.Run("xmllint --noout --schema '" SHARED_CORPUS "/zugferd/schema/ZUGFeRD1p0.xsd' invoice.xml"))
         << folder.output;
-    EXPECT_TRUE(folder.Run("/usr/bin/python3 " TEST_FOLDER "/metadata/invoices/OfficialRules.py '" + Corpus +
-                           "ZUGFeRD_1p0.sch' invoice.xml"));
+    EXPECT_TRUE(folder.Run("/usr/bin/python3 " TEST_FOLDER "/metadata/invoices/OfficialRules.py '" SHARED_CORPUS
+                           "/zugferd/ZUGFeRD_1p0.sch' invoice.xml"));
     EXPECT_EQ(folder.output, "0 invoice.xml\n");
 }
 
@@ -304,7 +302,7 @@ TEST(Invoice, DatesInTheirFormats)
 
 TEST(Invoice, TheSchemaJudgesAsTheOfficialOne)
 {
-    if (!std::filesystem::exists(Corpus)) GTEST_SKIP();
+    if (!std::filesystem::exists(SHARED_CORPUS "/zugferd")) GTEST_SKIP();
     const Tools::CTempFolder folder;
     std::map<std::string, bool> verdicts;
     const auto judge = [&](const std::string& text) {
@@ -351,7 +349,7 @@ TEST(Invoice, TheSchemaJudgesAsTheOfficialOne)
             judge(Tools::ReadAll(*changed));
         }
     }
-    folder.Run("xmllint --noout --schema '" + Corpus + "schema/ZUGFeRD1p0.xsd' *.xml");
+    folder.Run("xmllint --noout --schema '" SHARED_CORPUS "/zugferd/schema/ZUGFeRD1p0.xsd' *.xml");
     std::size_t count = 0;
     for (const auto& [name, is_valid] : verdicts) {
         const bool is_official = ("\n" + folder.output).find("\n" + name + " validates\n") != std::string::npos;
@@ -364,7 +362,7 @@ TEST(Invoice, TheSchemaJudgesAsTheOfficialOne)
 
 TEST(Invoice, FindsWhatTheOfficialRulesFind)
 {
-    if (!std::filesystem::exists(Corpus)) GTEST_SKIP();
+    if (!std::filesystem::exists(SHARED_CORPUS "/zugferd")) GTEST_SKIP();
     const Tools::CTempFolder folder;
     std::string found;
     for (const auto& [name, text] : ExtractInvoices()) {
@@ -380,8 +378,8 @@ TEST(Invoice, FindsWhatTheOfficialRulesFind)
         const auto is_rule = [](const std::string& message) { return message[0] >= '3' && message[0] <= '7'; };
         found += std::to_string(std::ranges::count_if(status.messages, is_rule)) + " " + name + ".xml\n";
     }
-    folder.Run("LC_ALL=C /usr/bin/python3 " TEST_FOLDER "/metadata/invoices/OfficialRules.py '" + Corpus +
-               "ZUGFeRD_1p0.sch' $(LC_ALL=C ls *.xml) 2>messages.txt");
+    folder.Run("LC_ALL=C /usr/bin/python3 " TEST_FOLDER "/metadata/invoices/OfficialRules.py '" SHARED_CORPUS
+               "/zugferd/ZUGFeRD_1p0.sch' $(LC_ALL=C ls *.xml) 2>messages.txt");
     EXPECT_EQ(found, folder.output);
     EXPECT_EQ(std::ranges::count(found, '\n'), 18) << found;
 }

@@ -20,7 +20,7 @@ namespace {
 
 /// Pages 0 to 5, each with its number as text, and a link to pages 1 and 4. `parts` are further objects from number 20
 /// on; the first one is the root.
-ISmartPtr<CDoc> MakeDocument(const std::vector<std::string>& parts = {})
+ISmartPtr<CDoc> MakeDocumentOfParts(const std::vector<std::string>& parts = {})
 {
     std::vector<std::string> objects = {
         std::string("<</Type/Catalog/Pages 2 0 R") + (parts.empty() ? "" : "/DPartRoot<</DPartRootNode 20 0 R>>") +
@@ -56,7 +56,7 @@ const std::vector<std::string> Letters = {"<</DParts[[21 0 R 22 0 R][23 0 R]]>>"
 
 TEST(DocParts, TheirDocumentsShowTheirPagesInOrder)
 {
-    const ISmartPtr<CDoc> document = MakeDocument(Letters);
+    const ISmartPtr<CDoc> document = MakeDocumentOfParts(Letters);
     const ISmartPtr<IDocPart> root = document->GetProperties().GetDocParts(false)->GetRootNode(false);
     const ISmartPtr<IPartDocument> part = root->CreatePartDocument(*document);
     const ISmartPtr<Viewer::IDocumentProvider> viewable = part->CreateViewable();
@@ -107,7 +107,7 @@ TEST(DocParts, EditsOfTheirDocumentsCanBeUndone)
         Viewer::IUndoStack& GetUndoStack() override { return stack; }
         Viewer::CUndoStack stack;
     };
-    const ISmartPtr<CDoc> document = MakeDocument(Letters);
+    const ISmartPtr<CDoc> document = MakeDocumentOfParts(Letters);
     const auto part = document->GetProperties().GetDocParts(false)->GetRootNode(false)->CreatePartDocument(*document);
     CViewer viewer, other;
     const ISmartPtr<Viewer::IDocumentProvider> viewable = part->CreateViewable();
@@ -125,7 +125,7 @@ TEST(DocParts, EditsOfTheirDocumentsCanBeUndone)
 
 TEST(DocParts, PagesLeadBackToTheirPart)
 {
-    const ISmartPtr<CDoc> document = MakeDocument();
+    const ISmartPtr<CDoc> document = MakeDocumentOfParts();
     EXPECT_EQ(document->GetProperties().GetDocParts(false), nullptr);
     const ISmartPtr<IDocPart> root = document->GetProperties().GetDocParts(true)->GetRootNode(true);
     const ISmartPtr<IDocPart> parts[] = {root->AppendChild(), root->AppendChild()};
@@ -178,7 +178,7 @@ TEST(DocParts, PagesLeadBackToTheirPart)
 
 TEST(DocParts, FollowTheirPages)
 {
-    const ISmartPtr<CDoc> document = MakeDocument();
+    const ISmartPtr<CDoc> document = MakeDocumentOfParts();
     const ISmartPtr<IPagesEx> pages = document->GetPages();
     const ISmartPtr<IDocPart> root = document->GetProperties().GetDocParts(true)->GetRootNode(true);
     for (const std::uint32_t first : {0, 3}) {
@@ -222,7 +222,7 @@ TEST(DocParts, FollowTheirPages)
 
 TEST(DocParts, StayInOrderHoweverManyThereAre)
 {
-    const ISmartPtr<CDoc> document = MakeDocument();
+    const ISmartPtr<CDoc> document = MakeDocumentOfParts();
     const ISmartPtr<IDocPart> root = document->GetProperties().GetDocParts(true)->GetRootNode(true);
     std::mt19937 random(7);
     std::vector<ISmartPtr<IDocPart>> expected;
@@ -252,7 +252,7 @@ TEST(DocParts, StayInOrderHoweverManyThereAre)
 
 TEST(DocParts, SayWhatTheyAre)
 {
-    const ISmartPtr<CDoc> document = MakeDocument();
+    const ISmartPtr<CDoc> document = MakeDocumentOfParts();
     const ISmartPtr<IDocParts> parts = document->GetProperties().GetDocParts(true);
     EXPECT_EQ(parts->GetRecordLevel(), -1);
     parts->SetRecordLevel(1);
@@ -273,8 +273,8 @@ TEST(DocParts, SayWhatTheyAre)
 TEST(DocParts, InCirclesComeToAnEnd)
 {
     const ISmartPtr<CDoc> document =
-        MakeDocument({"<</Parent 21 0 R/DParts[[20 0 R 21 0 R 22 0 R 22 0 R]]>>",
-                      "<</Parent 20 0 R/DParts[[20 0 R 22 0 R]]>>", "<</Parent 20 0 R/Start 4 0 R/End 9 0 R>>"});
+        MakeDocumentOfParts({"<</Parent 21 0 R/DParts[[20 0 R 21 0 R 22 0 R 22 0 R]]>>",
+                             "<</Parent 20 0 R/DParts[[20 0 R 22 0 R]]>>", "<</Parent 20 0 R/Start 4 0 R/End 9 0 R>>"});
     const ISmartPtr<IDocPart> root = document->GetProperties().GetDocParts(false)->GetRootNode(false);
     root->GetLevel();
     EXPECT_EQ(root->CreatePartDocument(*document)->CreateViewable()->GetPageCount(), 6u);
@@ -284,7 +284,7 @@ TEST(DocParts, InCirclesComeToAnEnd)
 
 TEST(DocReqs, AreFoundAndChanged)
 {
-    const ISmartPtr<CDoc> document = MakeDocument();
+    const ISmartPtr<CDoc> document = MakeDocumentOfParts();
     const ISmartPtr<IDocReqs> requirements = document->GetProperties().GetRequirements();
     EXPECT_EQ(requirements->Find(u"3DMarkup"), -1);
     EXPECT_FALSE(document->GetProperties().IsModified());

@@ -10,7 +10,7 @@ using namespace Tools;
 
 namespace {
 
-constexpr const char* Font = "/Font<</F1<</Type/Font/Subtype/Type1/BaseFont/Helvetica>>>>";
+constexpr const char* FontResource = "/Font<</F1<</Type/Font/Subtype/Type1/BaseFont/Helvetica>>>>";
 constexpr const char* Objects = "1 0 0 rg 100 100 100 50 re f 0 0 1 rg 300 300 50 50 re f 2 w 50 500 m 250 500 l S "
                                 "0 g BT /F1 30 Tf 50 700 Td (One word) Tj ET";
 
@@ -18,7 +18,7 @@ class ContentTool : public ToolFixture {
 protected:
     void ShowTool(const char* page, const char* content = Objects)
     {
-        Show(page, {}, content, Font);
+        Show(page, {}, content, FontResource);
         viewer->GetUndoStack().SetDepth(10);
         tool = &Take<IToolPageContent>(ToolKind::PageContent);
         tool->SetUndoRecording(true);

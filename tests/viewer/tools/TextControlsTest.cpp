@@ -114,9 +114,9 @@ TEST(PageTexts, AreDraggedWithinTheirLimits)
 {
     CRCHolder holder;
     const auto content = holder.CreateRichContent(300, 300, 0);
-    auto& object = Tools::Add<Content::CRichText>(content->GetObjects());
+    auto& object = Tools::Add<QV::Content::CRichText>(content->GetObjects());
     object.InsertText(0, u"text", nullptr);
-    const ISmartPtr<Content::IObjectTrunk> trunk = object.CreateTrunk();
+    const ISmartPtr<QV::Content::IObjectTrunk> trunk = object.CreateTrunk();
     trunk->Transform(qv_matrix::Translation(100, 100));
     const Viewer::CTracker tracker(true, Viewer::TrackerEdit::Move);
     const auto control = MakeRef<CPageTextControl>(trunk, tracker);

@@ -285,9 +285,9 @@ TEST_F(TextEditorTest, TextOfPagesIsEditedItself)
     const auto content = holder.CreateRichContent(500, 500, 0);
     Tools::CSteps steps;
     content->SetUndoStack(&steps);
-    auto& text = Tools::Add<Content::CRichText>(content->GetObjects());
+    auto& text = Tools::Add<QV::Content::CRichText>(content->GetObjects());
     text.InsertText(0, u"one two", nullptr);
-    const ISmartPtr<Content::IObjectTrunk> trunk = text.CreateTrunk();
+    const ISmartPtr<QV::Content::IObjectTrunk> trunk = text.CreateTrunk();
     editor.emplace(TextRules(), trunk.Get());
     editor->SetHost(&viewer);
     editor->SetFocus(true, &viewer);

@@ -1,5 +1,5 @@
 // Texts that are copied and pasted between programs.
-#include "WindowFixture.h"
+#include "viewer/window/WindowFixture.h"
 
 namespace {
 

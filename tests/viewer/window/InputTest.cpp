@@ -1,5 +1,5 @@
 // Pointer and keys, from the screen to the host.
-#include "WindowFixture.h"
+#include "viewer/window/WindowFixture.h"
 
 #include <glib-unix.h>
 #include <xcb-imdkit/encoding.h>

@@ -1,6 +1,6 @@
 // What the window system tells a viewer's window, without a screen.
-#include "WindowFixture.h"
 #include "viewer/ToolKinds.h"
+#include "viewer/window/WindowFixture.h"
 
 #include <numbers>
 

@@ -1,5 +1,5 @@
 // The window answers whatever is being drawn.
-#include "WindowFixture.h"
+#include "viewer/window/WindowFixture.h"
 
 namespace {
 

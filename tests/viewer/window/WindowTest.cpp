@@ -1,5 +1,5 @@
 // What the window shows, and how it comes and goes.
-#include "WindowFixture.h"
+#include "viewer/window/WindowFixture.h"
 
 namespace {
 

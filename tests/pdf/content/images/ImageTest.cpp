@@ -1,4 +1,4 @@
-#include "ImageFile.h"
+#include "pdf/content/images/ImageFile.h"
 #include "pdf/content/xoforms/ContentCache.h"
 #include "pdf/core/objects/StreamData.h"
 #include "system/imaging/Jpeg2000.h"

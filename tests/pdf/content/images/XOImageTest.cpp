@@ -1,8 +1,8 @@
 #include "pdf/content/images/XOImage.h"
 
-#include "ImageFile.h"
 #include "codecs/images/ColorProfile.h"
 #include "pdf/ArchiveMessages.h"
+#include "pdf/content/images/ImageFile.h"
 #include "pdf/core/document/PDFAContext.h"
 
 using namespace QV;

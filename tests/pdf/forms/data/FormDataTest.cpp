@@ -16,7 +16,7 @@ using Tools::CodeOf;
 namespace {
 
 /// Two groups, a box, a list, a button, a secret and a field that stays at home.
-std::string MakeFile()
+std::string MakeFormFile()
 {
     return Tools::MakePDF(
         {"<</Type/Catalog/Pages 2 0 R/AcroForm<</Fields[4 0 R 5 0 R 6 0 R 7 0 R 8 0 R 9 0 R]>>>>",
@@ -84,7 +84,7 @@ struct SForm {
 TEST(FormData, FillsTheSameFormElsewhere)
 {
     for (const FormDataFormat format : {FormDataFormat::FDF, FormDataFormat::XFDF}) {
-        SForm source(MakeFile());
+        SForm source(MakeFormFile());
         source.Fill();
         const bool was_modified = source.GetProperties().IsModified();
         const std::string data = source.Export({format});
@@ -92,12 +92,12 @@ TEST(FormData, FillsTheSameFormElsewhere)
         EXPECT_EQ(data.find("(x)"), data.npos);
         EXPECT_EQ(data.find("home"), data.npos);
         EXPECT_EQ(data.find("send"), data.npos);
-        SForm target(MakeFile());
+        SForm target(MakeFormFile());
         target.GetData()->Import(Tools::MakeStream(data), 0);
         target.ExpectFilled();
 
         const Tools::CTempFolder folder;
-        folder.Write("form.pdf", MakeFile());
+        folder.Write("form.pdf", MakeFormFile());
         folder.Write("data", data);
         ASSERT_TRUE(folder.Run("pdftk form.pdf fill_form data output out.pdf && pdftk out.pdf dump_data_fields_utf8"))
             << folder.output;
@@ -158,12 +158,12 @@ TEST(FormData, LeavesFieldsAloneThatItDoesntChange)
 
 TEST(FormData, TakesWhatOthersWrite)
 {
-    SForm source(MakeFile());
+    SForm source(MakeFormFile());
     source.Fill();
     const Tools::CTempFolder folder;
     folder.Write("form.pdf", source.Save());
     ASSERT_TRUE(folder.Run("pdftk form.pdf generate_fdf output data.fdf")) << folder.output;
-    SForm target(MakeFile());
+    SForm target(MakeFormFile());
     target.GetData()->Import(Tools::MakeStream(folder.Read("data.fdf")), 0);
     target.ExpectFilled(false);
 
@@ -223,7 +223,7 @@ private:
 
 TEST_F(FormSubmission, ArrivesAsItWasTyped)
 {
-    SForm form(MakeFile());
+    SForm form(MakeFormFile());
     form.Fill();
     const std::string pairs = "secret: pass\nlist: three\nlist: one\nagree: Yes\nperson.city: 100%25 +49\n"
                               "person.name: Müller = Co\rAT&T\nsend: \n";
@@ -245,13 +245,13 @@ TEST_F(FormSubmission, ArrivesAsItWasTyped)
 
 TEST_F(FormSubmission, OfTheDocumentLeavesItAsItIs)
 {
-    SForm form(MakeFile());
+    SForm form(MakeFormFile());
     // Nothing has changed yet: the file itself goes.
     form.GetData()->Submit(address + u"/form", {FormDataFormat::PDF});
-    EXPECT_EQ(folder.Read("body"), MakeFile());
+    EXPECT_EQ(folder.Read("body"), MakeFormFile());
     form.Fill();
     form.GetData()->Submit(address + u"/form", {FormDataFormat::PDF});
-    EXPECT_TRUE(folder.Read("body").starts_with(MakeFile()));
+    EXPECT_TRUE(folder.Read("body").starts_with(MakeFormFile()));
     SForm copy(folder.Read("body"));
     copy.ExpectFilled();
     EXPECT_TRUE(form.GetProperties().IsModified());
@@ -262,7 +262,7 @@ TEST_F(FormSubmission, OfTheDocumentLeavesItAsItIs)
 
 TEST(FormData, ListsSayWhatGoesAlong)
 {
-    SForm form(MakeFile());
+    SForm form(MakeFormFile());
     form.Get<IFieldText>(u"person.city")->SetValue(u"Ulm");
     const ISmartPtr<IFieldsList> list = form.GetData()->GetFieldsList(true);
     EXPECT_EQ(form.GetData()->GetFieldsList(false), list);
@@ -294,7 +294,7 @@ TEST(FormData, HostileOnesEnd)
          "<</FT/Tx/T(a)/V(x)/Parent 5 0 R/Kids[5 0 R]/Subtype/Widget/Rect[0 0 9 9]>>",
          "<</FT/Tx/T(b)/V(x)/Parent 4 0 R/Kids[4 0 R]/Subtype/Widget/Rect[0 0 9 9]>>",
          "<</FT/Tx/T(c)/V(x)/Parent 6 0 R/Subtype/Widget/Rect[0 0 9 9]>>"});
-    SForm form(MakeFile());
+    SForm form(MakeFormFile());
     for (const FormDataFormat format : {FormDataFormat::FDF, FormDataFormat::XFDF}) {
         const std::string data = SForm(circle).Export({format});
         EXPECT_LT(data.size(), 100000u);

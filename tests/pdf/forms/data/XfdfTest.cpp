@@ -8,6 +8,7 @@
 #include "pdf/core/document/FileRef.h"
 #include "pdf/core/objects/ValueConversions.h"
 
+#include "pdf/FileData.h"
 #include "pdf/PDFFiles.h"
 
 #include <filesystem>
@@ -243,9 +244,7 @@ TEST(Xfdf, FilesAndSoundsComeAlong)
     const ISmartPtr<IFileRef> read = GetFileRef(copy.GetAnnot(0).GetDictionary("FS"));
     EXPECT_EQ(read->GetFileName(), u"Größe.txt");
     EXPECT_EQ(read->GetMimeType(), u"text/plain");
-    const StreamPtr data = CreateMemoryStream();
-    read->WriteData(data);
-    EXPECT_EQ(Tools::ReadAll(*data), "text");
+    EXPECT_EQ(Tools::ReadData(*read), "text");
     IStreamObject* heard = copy.GetAnnot(1).GetStream("Sound");
     EXPECT_EQ(heard->GetNumber("R", 0), 8000);
     EXPECT_EQ(heard->GetNameValue("E"), "muLaw");

@@ -2,6 +2,7 @@
 
 #include "base/Unicode.h"
 #include "pdf/ArchiveMessages.h"
+#include "pdf/FileData.h"
 #include "pdf/PDFFiles.h"
 #include "pdf/UndoStacks.h"
 #include "pdf/core/Doc.h"
@@ -15,15 +16,9 @@
 using namespace QV;
 using namespace QV::PDF;
 using Tools::CodeOf;
+using Tools::ReadData;
 
 namespace {
-
-std::string GetData(const IFileRef& file)
-{
-    const StreamPtr data = CreateMemoryStream();
-    file.WriteData(data);
-    return Tools::ReadAll(*data);
-}
 
 void Attach(IEmbeddedFilesEx& files, std::u16string_view name, std::string_view data)
 {
@@ -86,7 +81,7 @@ TEST(EmbeddedFiles, OthersFindWhatIsLeft)
         const ISmartPtr<IEmbeddedFilesEx> files = document->GetEmbeddedFiles();
         std::map<std::u16string, std::string> expected;
         for (std::uint32_t index = 0; index < files->GetCount(); ++index)
-            expected[files->GetFileName(index)] = GetData(*files->GetFile(files->GetFileName(index)));
+            expected[files->GetFileName(index)] = ReadData(*files->GetFile(files->GetFileName(index)));
         EXPECT_FALSE(document->GetProperties().IsModified());
         EXPECT_EQ(expected.size(), file == Tools::MakePageFile() ? 0u : 5u);
 
@@ -193,13 +188,13 @@ TEST(EmbeddedFiles, AFailedSourceLeavesTheOldData)
     file->SetMimeType(u"text/plain");
     for (const bool compress : {false, true})
         EXPECT_EQ(CodeOf([&] { file->Embed(MakeRef<CBrokenStream>(), compress); }), Error::InvalidFormat);
-    EXPECT_EQ(GetData(*file), "old");
+    EXPECT_EQ(ReadData(*file), "old");
     EXPECT_EQ(file->GetSize(), 3u);
     EXPECT_EQ(file->GetMimeType(), u"text/plain");
     const qv_datetime created = file->GetCreationDate();
     EXPECT_TRUE(created.IsValid());
     file->Embed(Tools::MakeStream("newer"), false);
-    EXPECT_EQ(GetData(*file), "newer");
+    EXPECT_EQ(ReadData(*file), "newer");
     EXPECT_EQ(file->GetSize(), 5u);
     EXPECT_EQ(file->GetCreationDate(), created);
 }
@@ -220,7 +215,7 @@ TEST(EmbeddedFiles, StreamsStandUnderAnyOfTheirKeys)
     const ISmartPtr<CDoc> document = Tools::LoadPDF(Tools::MakePDF(
         {"<</Type/Catalog/Pages 2 0 R/Names<</EmbeddedFiles<</Names[(a)<</F(a)/EF<</UF 3 0 R>>>>]>>>>>>",
          "<</Type/Pages/Count 0/Kids[]>>" + std::string(1000, ' '), "<</Length 4>>stream\ndata\nendstream"}));
-    EXPECT_EQ(GetData(*document->GetEmbeddedFiles()->GetFile(u"a")), "data");
+    EXPECT_EQ(ReadData(*document->GetEmbeddedFiles()->GetFile(u"a")), "data");
 }
 
 TEST(EmbeddedFiles, EncipheredOnesNeedTheirPassword)
@@ -232,7 +227,7 @@ TEST(EmbeddedFiles, EncipheredOnesNeedTheirPassword)
     const ISmartPtr<IEmbeddedFilesEx> files = document->GetEmbeddedFiles();
     ASSERT_EQ(files->GetCount(), 1u);
     const ISmartPtr<IFileRef> file = files->GetFile(files->GetFileName(0));
-    EXPECT_EQ(CodeOf([&] { GetData(*file); }), Error::DocSecurity);
+    EXPECT_EQ(CodeOf([&] { ReadData(*file); }), Error::DocSecurity);
 }
 
 TEST(EmbeddedFiles, PDFATakesWhatItsPartAllows)

@@ -1,6 +1,7 @@
 #include "pdf/navigation/files/Portfolio.h"
 
 #include "base/Unicode.h"
+#include "pdf/FileData.h"
 #include "pdf/PDFFiles.h"
 #include "pdf/UndoStacks.h"
 #include "pdf/core/Doc.h"
@@ -14,6 +15,7 @@
 using namespace QV;
 using namespace QV::PDF;
 using Tools::CodeOf;
+using Tools::ReadData;
 
 namespace {
 
@@ -24,13 +26,6 @@ ISmartPtr<CDoc> MakeDocument(const std::string& collection = "", const std::vect
         "<</Type/Pages/Count 1/Kids[3 0 R]>>", "<</Type/Page/Parent 2 0 R/MediaBox[0 0 9 9]>>"};
     objects.insert(objects.end(), more.begin(), more.end());
     return Tools::LoadPDF(Tools::MakePDF(objects));
-}
-
-std::string GetData(const IFileRef& file)
-{
-    const StreamPtr data = CreateMemoryStream();
-    file.WriteData(data);
-    return Tools::ReadAll(*data);
 }
 
 /// Such as "A[B]C": the names of the folders below one.
@@ -65,7 +60,7 @@ TEST(Portfolio, FilesStayInTheirFoldersUntilItIsDissolved)
     EXPECT_EQ(document->GetPortfolio(false), nullptr);
     const ISmartPtr<IPortfolio> portfolio = document->GetPortfolio(true);
     const ISmartPtr<IPortfolioFolder> root = portfolio->GetRootFolder();
-    EXPECT_EQ(GetData(*root->GetFirstFile()), "first");
+    EXPECT_EQ(ReadData(*root->GetFirstFile()), "first");
     portfolio->SetInitialFile(*root->GetFirstFile());
 
     std::mt19937 random(11);
@@ -107,10 +102,10 @@ TEST(Portfolio, FilesStayInTheirFoldersUntilItIsDissolved)
         // Each file is in a folder that exists.
         std::multiset<std::string> found;
         for (const auto& one : folders)
-            for (ISmartPtr<IFileRef> file; (file = one->GetNextFile(file.Get()));) found.insert(GetData(*file));
+            for (ISmartPtr<IFileRef> file; (file = one->GetNextFile(file.Get()));) found.insert(ReadData(*file));
         ASSERT_EQ(found, expected) << step;
     }
-    EXPECT_EQ(GetData(*portfolio->GetInitialFile()), "first");
+    EXPECT_EQ(ReadData(*portfolio->GetInitialFile()), "first");
 
     document->RemovePortfolio();
     const Tools::CTempFolder folder;
