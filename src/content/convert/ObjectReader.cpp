@@ -13,9 +13,9 @@
 
 namespace QV::Content {
 
+using Drawing::FillRule;
 using PDF::Content::GraphicsState;
 using PDF::Content::PathPaint;
-using PDF::Content::PathRule;
 
 /// Forms begin with the state of whoever shows them. Their objects leave colours to that one, as long as no operator
 /// sets their components; lines and text get what they have here.
@@ -140,14 +140,14 @@ void CObjectReader::AddVector(const PathPaint& paint)
     if (paint.stroke) shown.stroke = paints_.GetBrush(state, true);
     if (paint.stroke) shown.pen = paints_.GetPen(state.stroke);
     if (!shown.fill && !shown.stroke) return;
-    shown.path = &path_.Store(target_, paint.fill == PathRule::NonZero);
+    shown.path = &path_.Store(target_, paint.fill == FillRule::NonZero);
     CRichVector& object = MakeObject<CRichVector>();
     object.SetPaint(shown);
     AddObject(object, state.matrix, 1);
 }
 
 /// Some forms end with `W` and no path for it. Readers clip with the next one then, wherever it stands.
-static std::optional<PathRule> FindLeftClip(PDF::IStreamObject& form)
+static std::optional<FillRule> FindLeftClip(PDF::IStreamObject& form)
 {
     const StreamPtr data = form.GetDecodedData();
     char end[16];
@@ -159,7 +159,7 @@ static std::optional<PathRule> FindLeftClip(PDF::IStreamObject& form)
     const bool is_even_odd = tail.ends_with('*');
     if (is_even_odd) tail.remove_suffix(1);
     if (!tail.ends_with('W') || (tail.size() > 1 && PDF::IsRegular(tail[tail.size() - 2]))) return std::nullopt;
-    return is_even_odd ? PathRule::EvenOdd : PathRule::NonZero;
+    return is_even_odd ? FillRule::EvenOdd : FillRule::NonZero;
 }
 
 void CObjectReader::PaintPath(const PathPaint& own_paint)
@@ -170,7 +170,7 @@ void CObjectReader::PaintPath(const PathPaint& own_paint)
         if (!path_.IsEmpty() && (paint.fill || paint.stroke)) AddVector(paint);
         if (!paint.clip || path_.IsEmpty()) return;
         FinishText();
-        groups_.Clip(path_, *paint.clip == PathRule::NonZero, GetState().matrix);
+        groups_.Clip(path_, *paint.clip == FillRule::NonZero, GetState().matrix);
     });
     path_.Clear();
 }

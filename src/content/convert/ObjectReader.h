@@ -76,8 +76,8 @@ private:
     /// Of the last form.
     std::shared_ptr<const SOuterState> outer_;
     /// The clip that a form has left for the next path, and which forms do so.
-    std::optional<PDF::Content::PathRule> left_clip_;
-    std::map<const PDF::IStreamObject*, std::optional<PDF::Content::PathRule>> left_clips_;
+    std::optional<Drawing::FillRule> left_clip_;
+    std::map<const PDF::IStreamObject*, std::optional<Drawing::FillRule>> left_clips_;
     /// What the groups have as their mask.
     PDF::IDictionary* mask_ = nullptr;
     qv_matrix mask_matrix_;

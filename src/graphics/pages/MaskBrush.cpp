@@ -1,6 +1,7 @@
 #include "base/Numbers.h"
 #include "base/PixelFormat.h"
 #include "graphics/pages/CoveringPicture.h"
+#include "system/drawing/Pixels.h"
 
 namespace QV::Graphics {
 
@@ -13,15 +14,10 @@ Drawing::PixelRect GetPixels(qv_rect box, const qv_matrix& device)
             ClampTo<std::int32_t>(std::ceil(box.GetMaxY() + frame))};
 }
 
-static std::uint32_t GetLuminosity(Drawing::Pixel pixel)
-{
-    return GetGrey(pixel >> 16 & 255, pixel >> 8 & 255, pixel & 255);
-}
-
 /// The group is done when it comes on its backdrop: nothing in it blends with that.
 static std::uint32_t GetLuminosityOn(std::uint32_t backdrop, Drawing::Pixel pixel)
 {
-    return std::min(GetLuminosity(pixel) + (backdrop * (255 - (pixel >> 24)) + 127) / 255, 255u);
+    return std::min(Drawing::GetLightness(pixel) + (backdrop * (255 - (pixel >> 24)) + 127) / 255, 255u);
 }
 
 Drawing::BrushPtr MakePictureBrush(Drawing::Target& target, const Drawing::PixelRect& area, const qv_matrix& matrix,
@@ -38,7 +34,7 @@ Drawing::BrushPtr MakeMaskBrush(Drawing::Target& target, const Drawing::PixelRec
 {
     // Where nothing is drawn the mask has one value, mostly 0.
     Drawing::PixelRect area = wanted;
-    const std::uint32_t backdrop = content.by_luminosity ? GetLuminosity(content.backdrop.ToPixel()) : 0;
+    const std::uint32_t backdrop = content.by_luminosity ? Drawing::GetLightness(content.backdrop.ToPixel()) : 0;
     if (content.reach && !content.transfer[backdrop]) area = area.Intersected(*content.reach);
     if (area.IsEmpty()) return Drawing::Brush::CreateSolid({0, 0, 0, 0});
     CCoveringPicture picture(target, area);

@@ -10,7 +10,7 @@
 namespace QV::Graphics {
 
 using namespace PDF;
-using PDF::Content::PathRule;
+using Drawing::FillRule;
 
 CPageRenderer::CPageRenderer(Drawing::Target& target, IDOMService& service, const qv_matrix& matrix,
                              const PDF::Content::GraphicsState& initial, const PDFRenderOptions& options)
@@ -106,18 +106,12 @@ void CPageRenderer::CoverMissedAreas()
     page_ = nullptr;
 }
 
-static Drawing::FillRule ToFillRule(PathRule rule)
-{
-    return rule == PathRule::EvenOdd ? Drawing::FillRule::EvenOdd : Drawing::FillRule::NonZero;
-}
-
 void CPageRenderer::PaintPath(const PDF::Content::PathPaint& paint)
 {
-    const Drawing::GeometryPtr path =
-        std::exchange(path_, {}).Finish(ToFillRule(paint.fill.value_or(PathRule::NonZero)));
+    const Drawing::GeometryPtr path = std::exchange(path_, {}).Finish(paint.fill.value_or(FillRule::NonZero));
     if (IsVisible()) painter_.PaintShape(GetState(), *path, {paint.fill.has_value(), paint.stroke});
     // W without a path is a mistake of the file.
-    if (paint.clip && !path->IsEmpty()) painter_.Clip(GetState(), *path->WithRule(ToFillRule(*paint.clip)));
+    if (paint.clip && !path->IsEmpty()) painter_.Clip(GetState(), *path->WithRule(*paint.clip));
 }
 
 void CPageRenderer::PaintShading(IDictionary& shading)

@@ -30,14 +30,6 @@ void CPathCollector::ClosePath()
     last_control_.reset();
 }
 
-void CPathCollector::AddRectangle(const qv_rect& rect)
-{
-    const qv_point others[] = {rect.GetBottomRight(), rect.GetTopRight(), rect.GetTopLeft()};
-    MoveTo(rect.GetOrigin());
-    LineTo(others);
-    ClosePath();
-}
-
 void CPathCollector::LineTo(std::span<const qv_point> points)
 {
     for (const qv_point& point : points) {

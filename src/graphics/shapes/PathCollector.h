@@ -21,7 +21,6 @@ public:
     void EndPath(PathEnd) override {}
     void MoveTo(const qv_point& point) override;
     void ClosePath() override;
-    void AddRectangle(const qv_rect& rect) override;
     void LineTo(std::span<const qv_point> points) override;
     void CurveTo(std::span<const qv_point> points) override;
     void QuadTo(std::span<const qv_point> points) override;

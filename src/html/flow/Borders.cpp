@@ -183,7 +183,7 @@ bool DrawFrame(CRichCollection& target, const qv_rect& box, const Side& side, st
     CPath& path = CPath::Create(content);
     path.AddRectangle({box.x - half, box.y - half, box.width + side.width, box.height + side.width}, true, false);
     const CColorValue color = style == BorderStyle::Groove ? GetDarkerShade(side.color) : side.color;
-    static_cast<CRichVector&>(target.Insert(index, ObjectType::Vector))
+    static_cast<CRichVector&>(target.Insert(index, Content::ObjectType::Vector))
         .SetPaint(
             {.path = &path, .stroke = CreateColorBrush(content, color), .pen = &CreatePen(content, style, side.width)});
     return true;
@@ -204,7 +204,7 @@ void DrawBorders(CRichCollection& target, const qv_rect& box, const IStyle& styl
     if (!(edges & Edge::Bottom)) shown.height += sides[2].width;
     for (Side& side : sides)
         if (!(side.edge & edges)) side.width = 0;
-    auto& group = static_cast<CRichGroup&>(target.Insert(index, ObjectType::Group));
+    auto& group = static_cast<CRichGroup&>(target.Insert(index, Content::ObjectType::Group));
     CBorderRing ring(group.GetChildList(), shown, sides);
     for (const std::size_t side : {0u, 1u, 3u, 2u})
         if (sides[side].edge & edges && IsShown(sides[side].style)) ring.Draw(side);

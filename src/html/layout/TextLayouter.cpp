@@ -180,7 +180,7 @@ void CTextLayouter::ClipColumns(const CImportProps& props, std::uint32_t first_p
         const ISmartPtr<CRichContent> page = document_.GetPageContent(number);
         bool is_first = true;
         for (CBaseObject* object : page->GetCollection().GetList()) {
-            if (object->GetObjectType() != ObjectType::Group || object->GetLook().clip) continue;
+            if (object->GetObjectType() != Content::ObjectType::Group || object->GetLook().clip) continue;
             const qv_rect column = props.GetColumnRect(std::exchange(is_first, false));
             if (column.ContainsRect(object->GetParentBounds())) continue;
             CPath& path = CPath::Create(*page);

@@ -13,8 +13,6 @@ namespace QV::FB {
 
 namespace {
 
-constexpr std::u16string_view LinkNamespace = u"http://www.w3.org/1999/xlink";
-
 bool IsNamed(const XML::Node& node, std::u16string_view name)
 {
     return node.GetType() == XML::NodeType::Element && node.GetLocalName() == name;
@@ -94,7 +92,7 @@ private:
 
 std::u16string GetLinkAttributeName(const XML::Node& book)
 {
-    const auto prefix = book.LookupPrefix(LinkNamespace);
+    const auto prefix = book.LookupPrefix(XML::LinkNamespace);
     return prefix && !prefix->empty() ? std::u16string(*prefix) + u":href" : u"href";
 }
 

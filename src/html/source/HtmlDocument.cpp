@@ -5,6 +5,7 @@
 #include "html/Limits.h"
 #include "html/source/MarkupFilter.h"
 #include "platform/text/TextHelpers.h"
+#include "platform/xml/XmlFunctions.h"
 #include "system/CodePages.h"
 #include "system/HtmlParser.h"
 
@@ -16,7 +17,6 @@ namespace {
 
 constexpr std::u16string_view SvgNamespace = u"http://www.w3.org/2000/svg";
 constexpr std::u16string_view MathNamespace = u"http://www.w3.org/1998/Math/MathML";
-constexpr std::u16string_view LinkNamespace = u"http://www.w3.org/1999/xlink";
 
 /// Names that XML doesn't know, such as `o"p`, keep their letters.
 std::u16string MakeElementName(std::string_view name)
@@ -38,7 +38,7 @@ public:
         offsets.emplace_back(element_, offset);
         if (wide == u"svg" && language == OS::MarkupLanguage::Svg) {
             element_->SetAttribute(u"xmlns", SvgNamespace);
-            element_->SetAttribute(u"xmlns:xlink", LinkNamespace);
+            element_->SetAttribute(u"xmlns:xlink", XML::LinkNamespace);
         } else if (wide == u"math" && language == OS::MarkupLanguage::MathML) {
             element_->SetAttribute(u"xmlns", MathNamespace);
         }

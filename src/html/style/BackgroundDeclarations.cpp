@@ -49,7 +49,7 @@ void ApplyPosition(CStyleDeclaration& declaration, bool has_x, bool has_y)
 }
 
 /// "background": everything in any order.
-void ApplyAll(CStyleDeclaration& declaration)
+void ApplyWholeBackground(CStyleDeclaration& declaration)
 {
     if (declaration.Inherit(&BoxFields::background_color, &BoxFields::background_repeat, &BoxFields::background_image,
                             &BoxFields::background_x, &BoxFields::background_y))
@@ -80,7 +80,7 @@ void ApplyBackground(CStyleDeclaration& declaration)
 {
     const std::string& name = declaration.name;
     if (declaration.Keeps(StyleOption::KeepBackground)) return;
-    if (name == "background") return ApplyAll(declaration);
+    if (name == "background") return ApplyWholeBackground(declaration);
     if (name == "background-image") return ApplyImage(declaration);
     if (name == "background-repeat") return ApplyRepeat(declaration);
     if (name == "background-position") return ApplyPosition(declaration, true, true);

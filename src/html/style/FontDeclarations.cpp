@@ -90,7 +90,7 @@ void ApplyStretch(CStyleDeclaration& declaration)
 }
 
 /// "font": style and weight, the size with a line height behind a "/", then the families.
-void ApplyAll(CStyleDeclaration& declaration)
+void ApplyWholeFont(CStyleDeclaration& declaration)
 {
     if (declaration.Inherit(&TextFields::font_style, &TextFields::font_weight, &TextFields::font_size,
                             &TextFields::font_family, &TextFields::font, &TextFields::line_height))
@@ -123,7 +123,7 @@ void ApplyAll(CStyleDeclaration& declaration)
 void ApplyFont(CStyleDeclaration& declaration)
 {
     const std::string& name = declaration.name;
-    if (name == "font") return ApplyAll(declaration);
+    if (name == "font") return ApplyWholeFont(declaration);
     if (name == "font-family") return ApplyFamily(declaration);
     if (name == "font-size") return ApplySize(declaration);
     if (name == "font-weight") return ApplyWeight(declaration);

@@ -6,6 +6,13 @@
 
 namespace QV::OOXML {
 
+const XML::Node* FindRoot(const ISmartPtr<OPC::XmlPart>& part)
+{
+    const XML::Node* root = nullptr;
+    if (part) IgnoreDamage(part->GetName(), [&] { root = part->GetXmlDocument()->GetRoot(); });
+    return root;
+}
+
 CPackageParts::CPackageParts(std::unique_ptr<OPC::Package> package) : package_(std::move(package))
 {
     const ISmartPtr<OPC::RelsPart> relationships = package_->GetRelsPart("", false);

@@ -51,6 +51,9 @@ void IgnoreDamage(std::string_view part, Action action)
     }
 }
 
+/// Belongs to the part. Null for one that is missing or damaged.
+const XML::Node* FindRoot(const ISmartPtr<OPC::XmlPart>& part);
+
 /// Owns the package. Everything that is read from it is read through this.
 class CPackageParts {
 public:

@@ -120,7 +120,7 @@ public:
         : package_(package),
           pages_(pages),
           progress_(progress),
-          book_(std::make_shared<SWorkbookSource>(GetRoot(FindPart(RelationType::Styles)), GetRoot(FindPart(Theme)),
+          book_(std::make_shared<SWorkbookSource>(FindRoot(FindPart(RelationType::Styles)), FindRoot(FindPart(Theme)),
                                                   CountsFrom1904()))
     {
         ReadStrings();
@@ -158,17 +158,11 @@ private:
     {
         return package_.GetPartByRelType(type, package_.GetMainPartName());
     }
-    static const XML::Node* GetRoot(const ISmartPtr<OPC::XmlPart>& part)
-    {
-        const XML::Node* root = nullptr;
-        if (part) IgnoreDamage(part->GetName(), [&] { root = part->GetXmlDocument()->GetRoot(); });
-        return root;
-    }
 
     bool CountsFrom1904() const
     {
         const ISmartPtr<OPC::XmlPart> main = package_.GetMainPart();
-        const XML::Node* properties = FindChild(GetRoot(main), u"workbookPr");
+        const XML::Node* properties = FindChild(FindRoot(main), u"workbookPr");
         return IsTrueValue(GetAttribute(properties, u"dateCompatibility").value_or(u"1")) &&
                IsTrueValue(GetAttribute(properties, u"date1904").value_or(u""));
     }
@@ -177,7 +171,7 @@ private:
     {
         const ISmartPtr<OPC::XmlPart> part = FindPart(SharedStrings);
         if (part) strings_size_ = part->ReadData()->GetSize();
-        const XML::Node* root = GetRoot(part);
+        const XML::Node* root = FindRoot(part);
         package_.SetLackingTexts(part && !root);
         // That many aren't merely damaged: they were refused, and blank pages would say that there were none.
         if (!root && strings_size_ > QV::Limits::PackedText) ThrowError(Error::InvalidFormat);

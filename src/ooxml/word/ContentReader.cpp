@@ -154,8 +154,7 @@ std::shared_ptr<const CTable> CContentReader::ReadTable(const XML::Node& element
     auto table = std::make_shared<CTable>();
     table->properties = ReadTableProperties(FindChild(&element, u"tblPr", MainNamespace));
     for (const XML::Node& column : CElements(FindChild(&element, u"tblGrid", MainNamespace)))
-        if (column.GetLocalName() == u"gridCol")
-            table->grid.push_back(std::max(TwipsToPoints(GetIntAttribute(&column, u"w").value_or(0)), 0.0));
+        if (column.GetLocalName() == u"gridCol") table->grid.push_back(std::max(GetPoints(column), 0.0));
     for (const XML::Node& row : CContents(&element))
         if (row.GetLocalName() == u"tr") table->rows.push_back(ReadRow(row));
     CompleteGrid(*table);

@@ -25,6 +25,12 @@ constexpr double TwipsToPoints(double twips)
     return twips * 0.05;
 }
 
+/// What an attribute says in them, as points; 0 without it.
+inline double GetPoints(const XML::Node& element, std::u16string_view attribute = u"w")
+{
+    return TwipsToPoints(GetDoubleAttribute(&element, attribute).value_or(0));
+}
+
 template<class Value>
 struct SWord {
     std::u16string_view text;

@@ -16,17 +16,12 @@ const SWord<SectionType> section_types[] = {
 };
 const SWord<HdrFtrType> header_types[] = {{u"first", HdrFtrType::First}, {u"even", HdrFtrType::Even}};
 
-double GetLength(const XML::Node& element, std::u16string_view attribute)
-{
-    return TwipsToPoints(GetDoubleAttribute(&element, attribute).value_or(0));
-}
-
 CTextColumns ReadColumns(const XML::Node& element)
 {
     CTextColumns columns;
     columns.has_separator = IsTrueValue(GetAttribute(&element, u"sep").value_or(u""));
     const auto get_length = [](const XML::Node& node, std::u16string_view attribute) {
-        return std::clamp(GetLength(node, attribute), 0.0, Limits::PageSide);
+        return std::clamp(GetPoints(node, attribute), 0.0, Limits::PageSide);
     };
     if (IsTrueValue(GetAttribute(&element, u"equalWidth").value_or(u"1"))) {
         columns.space = get_length(element, u"space");
@@ -42,7 +37,7 @@ CTextColumns ReadColumns(const XML::Node& element)
 
 void ReadPageSize(CSection& section, const XML::Node& element)
 {
-    const double width = GetLength(element, u"w"), height = GetLength(element, u"h");
+    const double width = GetPoints(element, u"w"), height = GetPoints(element, u"h");
     const qv_size usual = CSection().page;
     section.page = {width > 0 ? std::min(width, Limits::PageSide) : usual.width,
                     height > 0 ? std::min(height, Limits::PageSide) : usual.height};
@@ -51,11 +46,11 @@ void ReadPageSize(CSection& section, const XML::Node& element)
 void ReadMargins(CSection& section, const XML::Node& element)
 {
     // Damaged files have negative ones; above and below these say that headers mustn't push the text.
-    const auto get_side = [&](std::u16string_view name) { return std::max(GetLength(element, name), 0.0); };
-    section.margins = {get_side(u"left"), GetLength(element, u"top"), get_side(u"right"),
-                       GetLength(element, u"bottom")};
-    section.header_distance = GetLength(element, u"header");
-    section.footer_distance = GetLength(element, u"footer");
+    const auto get_side = [&](std::u16string_view name) { return std::max(GetPoints(element, name), 0.0); };
+    section.margins = {get_side(u"left"), GetPoints(element, u"top"), get_side(u"right"),
+                       GetPoints(element, u"bottom")};
+    section.header_distance = GetPoints(element, u"header");
+    section.footer_distance = GetPoints(element, u"footer");
     section.gutter = get_side(u"gutter");
 }
 

@@ -15,12 +15,6 @@ const SWord<CellVerticalAlignment> cell_alignments[] = {
     {u"both", CellVerticalAlignment::Both},
 };
 
-/// Twentieths of a point in an attribute, 0 without it.
-double GetLength(const XML::Node& element, std::u16string_view attribute = u"w")
-{
-    return TwipsToPoints(GetIntAttribute(&element, attribute).value_or(0));
-}
-
 CTableWidth GetWidth(const XML::Node& element)
 {
     return {.value = GetDoubleAttribute(&element, u"w").value_or(0),
@@ -44,10 +38,10 @@ template<class T>
 void ReadMargins(T& properties, const XML::Node& element)
 {
     static const SPropertyReader<T> sides[] = {
-        {u"left", [](auto& target, auto& side) { target.left_margin = GetLength(side); }},
-        {u"right", [](auto& target, auto& side) { target.right_margin = GetLength(side); }},
-        {u"top", [](auto& target, auto& side) { target.top_margin = GetLength(side); }},
-        {u"bottom", [](auto& target, auto& side) { target.bottom_margin = GetLength(side); }},
+        {u"left", [](auto& target, auto& side) { target.left_margin = GetPoints(side); }},
+        {u"right", [](auto& target, auto& side) { target.right_margin = GetPoints(side); }},
+        {u"top", [](auto& target, auto& side) { target.top_margin = GetPoints(side); }},
+        {u"bottom", [](auto& target, auto& side) { target.bottom_margin = GetPoints(side); }},
     };
     ReadProperties(properties, &element, MainNamespace, sides);
 }
@@ -78,8 +72,8 @@ const SPropertyReader<CTableProperties> table_properties[] = {
      }},
     {u"jc", [](auto& table, auto& element) { table.alignment = GetAlignment(element); }},
     {u"tblLayout", [](auto& table, auto& element) { table.auto_fit = GetAttribute(&element, u"type") != u"fixed"; }},
-    {u"tblInd", [](auto& table, auto& element) { table.indentation = GetLength(element); }},
-    {u"tblCellSpacing", [](auto& table, auto& element) { table.cell_spacing = GetLength(element); }},
+    {u"tblInd", [](auto& table, auto& element) { table.indentation = GetPoints(element); }},
+    {u"tblCellSpacing", [](auto& table, auto& element) { table.cell_spacing = GetPoints(element); }},
     {u"tblCellMar", [](auto& table, auto& element) { ReadMargins(table, element); }},
     {u"tblW", [](auto& table, auto& element) { table.width = GetWidth(element); }},
     {u"tblBorders",
@@ -96,10 +90,10 @@ const SPropertyReader<CTableRowProperties> row_properties[] = {
     {u"jc", [](auto& row, auto& element) { row.alignment = GetAlignment(element); }},
     {u"trHeight",
      [](auto& row, auto& element) {
-         row.height = GetLength(element, u"val");
+         row.height = GetPoints(element, u"val");
          row.height_rule = ParseLineRule(GetAttribute(&element, u"hRule").value_or(u""));
      }},
-    {u"tblCellSpacing", [](auto& row, auto& element) { row.cell_spacing = GetLength(element); }},
+    {u"tblCellSpacing", [](auto& row, auto& element) { row.cell_spacing = GetPoints(element); }},
     {u"gridAfter", [](auto& row, auto& element) { row.grid_after = GetColumnCount(element, 0); }},
     {u"gridBefore", [](auto& row, auto& element) { row.grid_before = GetColumnCount(element, 0); }},
     {u"wAfter", [](auto& row, auto& element) { row.width_after = GetWidth(element); }},

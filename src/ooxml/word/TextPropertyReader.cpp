@@ -55,7 +55,7 @@ const SWord<TabLeader> tab_leaders[] = {
     {u"heavy", TabLeader::Heavy}, {u"middleDot", TabLeader::MiddleDot},
 };
 
-std::optional<std::u16string> GetText(const XML::Node& element, std::u16string_view attribute)
+std::optional<std::u16string> FindText(const XML::Node& element, std::u16string_view attribute)
 {
     const auto text = GetAttribute(&element, attribute);
     return text ? std::optional<std::u16string>(*text) : std::nullopt;
@@ -69,14 +69,14 @@ std::optional<bool> GetTrueAttribute(const XML::Node& element, std::u16string_vi
 
 CRunFonts ReadRunFonts(const XML::Node& element)
 {
-    return {.ascii = GetText(element, u"ascii"),
-            .ascii_theme = GetText(element, u"asciiTheme"),
-            .complex_script = GetText(element, u"cs"),
-            .complex_script_theme = GetText(element, u"cstheme"),
-            .east_asia = GetText(element, u"eastAsia"),
-            .east_asia_theme = GetText(element, u"eastAsiaTheme"),
-            .high_ansi = GetText(element, u"hAnsi"),
-            .high_ansi_theme = GetText(element, u"hAnsiTheme")};
+    return {.ascii = FindText(element, u"ascii"),
+            .ascii_theme = FindText(element, u"asciiTheme"),
+            .complex_script = FindText(element, u"cs"),
+            .complex_script_theme = FindText(element, u"cstheme"),
+            .east_asia = FindText(element, u"eastAsia"),
+            .east_asia_theme = FindText(element, u"eastAsiaTheme"),
+            .high_ansi = FindText(element, u"hAnsi"),
+            .high_ansi_theme = FindText(element, u"hAnsiTheme")};
 }
 
 CUnderline ReadUnderline(const XML::Node& element)
@@ -147,7 +147,7 @@ const SPropertyReader<CParagraphBorders> border_sides[] = {
 };
 
 const SPropertyReader<CRunProperties> run_properties[] = {
-    {u"rStyle", [](auto& run, auto& element) { run.style = GetText(element, u"val"); }},
+    {u"rStyle", [](auto& run, auto& element) { run.style = FindText(element, u"val"); }},
     {u"rFonts", [](auto& run, auto& element) { run.fonts = ReadRunFonts(element); }},
     {u"b", [](auto& run, auto& element) { run.bold = IsTrueElement(element); }},
     {u"bCs", [](auto& run, auto& element) { run.bold_complex_script = IsTrueElement(element); }},
@@ -173,7 +173,7 @@ const SPropertyReader<CRunProperties> run_properties[] = {
 };
 
 const SPropertyReader<CParagraphProperties> paragraph_properties[] = {
-    {u"pStyle", [](auto& paragraph, auto& element) { paragraph.style = GetText(element, u"val"); }},
+    {u"pStyle", [](auto& paragraph, auto& element) { paragraph.style = FindText(element, u"val"); }},
     {u"pageBreakBefore", [](auto& paragraph, auto& element) { paragraph.page_break_before = IsTrueElement(element); }},
     {u"numPr",
      [](auto& paragraph, auto& element) {

@@ -9,19 +9,11 @@ namespace QV::OOXML {
 CWordProcessing::CWordProcessing(std::unique_ptr<OPC::Package> package) : CPackageInfo(std::move(package)) {}
 CWordProcessing::~CWordProcessing() = default;
 
-/// Belongs to the part.
-static const XML::Node* GetRoot(const ISmartPtr<OPC::XmlPart>& part)
-{
-    const XML::Node* root = nullptr;
-    if (part) IgnoreDamage(part->GetName(), [&] { root = part->GetXmlDocument()->GetRoot(); });
-    return root;
-}
-
 const Word::CDocSettings& CWordProcessing::GetSettings()
 {
     if (settings_) return *settings_;
     const ISmartPtr<OPC::XmlPart> part = GetPartByRelType(RelationType::Settings, GetMainPartName());
-    const auto is_set = [root = GetRoot(part)](std::u16string_view name) {
+    const auto is_set = [root = FindRoot(part)](std::u16string_view name) {
         const XML::Node* setting = FindChild(root, name, Word::MainNamespace);
         return setting && IsTrueElement(*setting);
     };
@@ -34,7 +26,7 @@ const Word::IStyles& CWordProcessing::GetStyles()
 {
     if (!styles_) {
         const ISmartPtr<OPC::XmlPart> part = GetPartByRelType(RelationType::Styles, GetMainPartName());
-        styles_ = std::make_unique<Word::CStyles>(GetRoot(part));
+        styles_ = std::make_unique<Word::CStyles>(FindRoot(part));
     }
     return *styles_;
 }
@@ -43,7 +35,7 @@ const Word::IFontTable& CWordProcessing::GetFontTable()
 {
     if (!fonts_) {
         const ISmartPtr<OPC::XmlPart> part = GetPartByRelType(RelationType::FontTable, GetMainPartName());
-        fonts_ = std::make_unique<Word::CFontTable>(GetPackage(), part ? part->GetName() : "", GetRoot(part));
+        fonts_ = std::make_unique<Word::CFontTable>(GetPackage(), part ? part->GetName() : "", FindRoot(part));
     }
     return *fonts_;
 }
@@ -51,7 +43,7 @@ const Word::IFontTable& CWordProcessing::GetFontTable()
 std::unique_ptr<Word::CNumbering> CWordProcessing::CreateNumbering() const
 {
     const ISmartPtr<OPC::XmlPart> part = GetPartByRelType(RelationType::Numbering, GetMainPartName());
-    return std::make_unique<Word::CNumbering>(GetRoot(part));
+    return std::make_unique<Word::CNumbering>(FindRoot(part));
 }
 
 } // namespace QV::OOXML

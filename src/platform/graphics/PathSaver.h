@@ -31,7 +31,13 @@ public:
     virtual void EndPath(PathEnd mode) = 0;
     virtual void MoveTo(const qv_point& point) = 0;
     virtual void ClosePath() = 0;
-    virtual void AddRectangle(const qv_rect& rect) = 0;
+    virtual void AddRectangle(const qv_rect& rect)
+    {
+        const qv_point others[] = {rect.GetBottomRight(), rect.GetTopRight(), rect.GetTopLeft()};
+        MoveTo(rect.GetOrigin());
+        LineTo(others);
+        ClosePath();
+    }
     virtual void LineTo(std::span<const qv_point> points) = 0;
     /// Two control points and an end for each curve.
     virtual void CurveTo(std::span<const qv_point> points) = 0;

@@ -7,6 +7,9 @@
 
 namespace QV::XML {
 
+/// Of addresses in drawings, web pages and books.
+inline constexpr std::u16string_view LinkNamespace = u"http://www.w3.org/1999/xlink";
+
 /// The prefix declared for a namespace at the node or above it. A default namespace has none.
 std::optional<std::u16string_view> LookupPrefixOf(const Node* node, std::u16string_view uri);
 /// `xmlns:prefix="uri"`.

@@ -1,6 +1,7 @@
 // Arithmetic on premultiplied pixels.
 #pragma once
 
+#include "base/PixelFormat.h"
 #include "system/drawing/Bitmap.h"
 
 #include <algorithm>
@@ -16,6 +17,12 @@ inline Pixel ScalePixel(Pixel pixel, std::uint32_t alpha)
     low = (low + (low >> 8 & 0x00FF00FF)) >> 8 & 0x00FF00FF;
     high = (high + (high >> 8 & 0x00FF00FF)) & 0xFF00FF00;
     return low | high;
+}
+
+/// How light it looks, from 0 to 255.
+inline std::uint8_t GetLightness(Pixel pixel)
+{
+    return Graphics::GetGrey(pixel >> 16 & 255, pixel >> 8 & 255, pixel & 255);
 }
 
 inline Pixel Over(Pixel source, Pixel backdrop)

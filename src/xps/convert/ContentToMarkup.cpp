@@ -11,12 +11,7 @@
 namespace QV::XPS {
 
 using namespace PDF;
-using PDF::Content::PathRule;
-
-static Drawing::FillRule ToFillRule(PathRule rule)
-{
-    return rule == PathRule::EvenOdd ? Drawing::FillRule::EvenOdd : Drawing::FillRule::NonZero;
-}
+using Drawing::FillRule;
 
 CContentToMarkup::CContentToMarkup(CPartsFromPDF& parts, CMarkupWriter& markup, const GraphicsState& initial)
     : parts_(parts),
@@ -139,11 +134,10 @@ void CContentToMarkup::Stroke(const Drawing::Geometry& shape, PaintKind kind, co
 
 void CContentToMarkup::PaintPath(const PDF::Content::PathPaint& paint)
 {
-    const Drawing::GeometryPtr path =
-        std::exchange(path_, {}).Finish(ToFillRule(paint.fill.value_or(PathRule::NonZero)));
+    const Drawing::GeometryPtr path = std::exchange(path_, {}).Finish(paint.fill.value_or(FillRule::NonZero));
     if (path->IsEmpty()) return;
     if (IsVisible() && (paint.fill || paint.stroke)) Paint(*path, paint.fill.has_value(), paint.stroke);
-    if (paint.clip) markup_.Clip(path->WithRule(ToFillRule(*paint.clip))->Transformed(GetMatrix()));
+    if (paint.clip) markup_.Clip(path->WithRule(*paint.clip)->Transformed(GetMatrix()));
 }
 
 // Letters

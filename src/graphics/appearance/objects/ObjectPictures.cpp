@@ -3,6 +3,7 @@
 #include "content/convert/ImageWriter.h"
 #include "graphics/contexts/ReducedPicture.h"
 #include "pdf/content/images/XOImage.h"
+#include "system/drawing/Pixels.h"
 
 namespace QV::Graphics {
 
@@ -60,28 +61,24 @@ ImagePart MakeAlpha(const ImagePart& part, GetAlpha get_alpha)
     return alpha;
 }
 
-std::uint8_t GetLightness(Drawing::Pixel pixel)
-{
-    return GetGrey(pixel >> 16 & 255, pixel >> 8 & 255, pixel & 255);
-}
-
 ImagePart ReadMask(CContentPainter& painter, const View& view, const ObjectPicture& mask)
 {
     if (PDF::IStreamObject* stream = mask.GetStream()) {
         const PDF::ImageRaster raster = PDF::DecodeImage(*stream, painter.GetService(), view.device, view.visible);
-        return raster.colors.bitmap ? MakeAlpha(raster.colors, GetLightness) : raster.mask;
+        return raster.colors.bitmap ? MakeAlpha(raster.colors, Drawing::GetLightness) : raster.mask;
     }
     const ISmartPtr<IBitmapDataEx> pixels = mask.GetPixels();
     if (!pixels) return {};
     return IsGrey(pixels->GetPixelFormat()) ? view.Read(*pixels, true)
-                                            : MakeAlpha(view.Read(*pixels, false), GetLightness);
+                                            : MakeAlpha(view.Read(*pixels, false), Drawing::GetLightness);
 }
 
 /// Dark samples paint, as in the stencils of files. Pictures that were made of one have been turned already.
 ImagePart ReadStencil(const View& view, IBitmapDataEx& pixels)
 {
     if (!IsGrey(pixels.GetPixelFormat()))
-        return MakeAlpha(view.Read(pixels, false), [](Drawing::Pixel pixel) { return 255 - GetLightness(pixel); });
+        return MakeAlpha(view.Read(pixels, false),
+                         [](Drawing::Pixel pixel) { return 255 - Drawing::GetLightness(pixel); });
     const ImagePart mask = view.Read(pixels, true);
     return pixels.IsMaskInverted() ? mask : MakeAlpha(mask, [](Drawing::Pixel pixel) { return 255 - (pixel >> 24); });
 }

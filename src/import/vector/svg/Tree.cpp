@@ -8,8 +8,6 @@
 
 namespace QV::SVG {
 
-constexpr std::u16string_view XLinkNamespace = u"http://www.w3.org/1999/xlink";
-
 bool IsSvgElement(const XML::Node& node)
 {
     return node.GetType() == XML::NodeType::Element && node.MatchesName(Namespace, {});
@@ -62,7 +60,7 @@ std::string GetHref(const XML::Node& element)
         const std::optional<std::u16string_view> prefix = attribute->GetPrefix();
         if (!prefix || attribute->GetLocalName() != u"href") continue;
         const std::u16string_view uri = element.LookupNamespace(*prefix);
-        if (uri == XLinkNamespace || (uri.empty() && prefix == u"xlink")) return ToUtf8(attribute->GetValue());
+        if (uri == XML::LinkNamespace || (uri.empty() && prefix == u"xlink")) return ToUtf8(attribute->GetValue());
     }
     return {};
 }

@@ -52,14 +52,6 @@ void CVertexCollector::ClosePath()
     is_closed_ = true;
 }
 
-void CVertexCollector::AddRectangle(const qv_rect& rect)
-{
-    const qv_point others[] = {rect.GetBottomRight(), rect.GetTopRight(), rect.GetTopLeft()};
-    MoveTo(rect.GetOrigin());
-    LineTo(others);
-    ClosePath();
-}
-
 void CVertexCollector::LineTo(std::span<const qv_point> points)
 {
     for (const qv_point& point : points) AddPiece({point});

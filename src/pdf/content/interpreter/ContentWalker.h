@@ -7,19 +7,18 @@
 #include "base/Guards.h"
 #include "pdf/content/interpreter/TextCodes.h"
 #include "pdf/content/operators/ContentStream.h"
+#include "system/drawing/Geometry.h"
 
 #include <optional>
 #include <span>
 
 namespace QV::PDF::Content {
 
-enum class PathRule : std::uint8_t { NonZero, EvenOdd };
-
 struct PathPaint {
-    std::optional<PathRule> fill;
+    std::optional<Drawing::FillRule> fill;
     bool stroke = false;
     /// After the painting the path becomes a part of the clip.
-    std::optional<PathRule> clip;
+    std::optional<Drawing::FillRule> clip;
 };
 
 /// Content that is being run: that of a page, a form or a glyph.
@@ -206,7 +205,7 @@ private:
     void ApplyDashes(IArray* array);
 
     void BeginFigure(double x, double y);
-    void PaintPath(std::optional<PathRule> fill, bool stroke);
+    void PaintPath(std::optional<Drawing::FillRule> fill, bool stroke);
     void MoveText(double x, double y);
     void ShowString(std::string_view text);
     void ShowText(std::string_view text, std::uint32_t item = 0);
@@ -295,7 +294,7 @@ private:
     std::vector<Frame> frames_;
     /// What stands above the page.
     std::vector<IDictionary*> inherited_;
-    std::optional<PathRule> pending_clip_;
+    std::optional<Drawing::FillRule> pending_clip_;
     qv_point current_, figure_start_;
     bool has_path_ = false;
     /// See `ShownText`.

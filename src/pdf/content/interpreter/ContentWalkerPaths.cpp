@@ -60,7 +60,7 @@ void CContentWalker::Handle(const Operator_h&)
 }
 
 /// The clip that W asked for begins once the path is painted.
-void CContentWalker::PaintPath(std::optional<PathRule> fill, bool stroke)
+void CContentWalker::PaintPath(std::optional<Drawing::FillRule> fill, bool stroke)
 {
     has_path_ = false;
     receiver_.PaintPath({fill, stroke, std::exchange(pending_clip_, std::nullopt)});
@@ -69,32 +69,32 @@ void CContentWalker::PaintPath(std::optional<PathRule> fill, bool stroke)
 void CContentWalker::Handle(const Operator_b&)
 {
     receiver_.ClosePath();
-    PaintPath(PathRule::NonZero, true);
+    PaintPath(Drawing::FillRule::NonZero, true);
 }
 void CContentWalker::Handle(const Operator_B&)
 {
-    PaintPath(PathRule::NonZero, true);
+    PaintPath(Drawing::FillRule::NonZero, true);
 }
 void CContentWalker::Handle(const Operator_b_a&)
 {
     receiver_.ClosePath();
-    PaintPath(PathRule::EvenOdd, true);
+    PaintPath(Drawing::FillRule::EvenOdd, true);
 }
 void CContentWalker::Handle(const Operator_B_a&)
 {
-    PaintPath(PathRule::EvenOdd, true);
+    PaintPath(Drawing::FillRule::EvenOdd, true);
 }
 void CContentWalker::Handle(const Operator_f&)
 {
-    PaintPath(PathRule::NonZero, false);
+    PaintPath(Drawing::FillRule::NonZero, false);
 }
 void CContentWalker::Handle(const Operator_F&)
 {
-    PaintPath(PathRule::NonZero, false);
+    PaintPath(Drawing::FillRule::NonZero, false);
 }
 void CContentWalker::Handle(const Operator_f_a&)
 {
-    PaintPath(PathRule::EvenOdd, false);
+    PaintPath(Drawing::FillRule::EvenOdd, false);
 }
 void CContentWalker::Handle(const Operator_s&)
 {
@@ -111,11 +111,11 @@ void CContentWalker::Handle(const Operator_n&)
 }
 void CContentWalker::Handle(const Operator_W&)
 {
-    pending_clip_ = PathRule::NonZero;
+    pending_clip_ = Drawing::FillRule::NonZero;
 }
 void CContentWalker::Handle(const Operator_W_a&)
 {
-    pending_clip_ = PathRule::EvenOdd;
+    pending_clip_ = Drawing::FillRule::EvenOdd;
 }
 
 void CContentWalker::SelectColorSpace(ColorState& color, std::string_view name)

@@ -242,8 +242,7 @@ private:
     IOperator* CutPath(IOperator& op)
     {
         const PathPaint paint = std::exchange(paint_, {});
-        const Drawing::GeometryPtr area =
-            path_.Finish(paint.fill == PathRule::EvenOdd ? Drawing::FillRule::EvenOdd : Drawing::FillRule::NonZero);
+        const Drawing::GeometryPtr area = path_.Finish(paint.fill.value_or(Drawing::FillRule::NonZero));
         const Drawing::GeometryPtr line = line_.Finish();
         path_ = {}, line_ = {};
         const qv_rect area_box = area->GetBounds(GetMatrix()), line_box = line->GetBounds(GetMatrix());
@@ -260,7 +259,7 @@ private:
         if (IStreamObject* cell = GetStrokePattern(); cell && cuts_line)
             eraser_.ExaminePattern(*cell, line_box, GetResources(), base_);
         if (paint.fill && !WriteRectangles(*area) && WriteRest(*area, *erased)) {
-            if (paint.fill == PathRule::EvenOdd)
+            if (paint.fill == Drawing::FillRule::EvenOdd)
                 GetOutput().Add<Operator_f_a>();
             else
                 GetOutput().Add<Operator_f>();

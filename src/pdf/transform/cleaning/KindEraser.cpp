@@ -64,8 +64,8 @@ private:
             return closes ? static_cast<IOperator*>(GetHeap().New<Operator_s>()) : GetHeap().New<Operator_S>();
         }
         if (!fills) return nullptr;
-        return paint.fill == PathRule::EvenOdd ? static_cast<IOperator*>(GetHeap().New<Operator_f_a>())
-                                               : GetHeap().New<Operator_f>();
+        return paint.fill == Drawing::FillRule::EvenOdd ? static_cast<IOperator*>(GetHeap().New<Operator_f_a>())
+                                                        : GetHeap().New<Operator_f>();
     }
 
     /// One without a box covers everything.
