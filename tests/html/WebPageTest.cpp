@@ -369,6 +369,12 @@ TEST_F(WebPageTest, ColumnsHaveRoomForTextOfStyleSheets)
     EXPECT_NE(GetText().find("inclusive"), std::string::npos) << GetText();
 }
 
+TEST_F(WebPageTest, ColumnsHaveRoomForWordsOfSeveralElements)
+{
+    Import("<table><tr><td><b>W</b>ord<i>Press</i>is<u>good</u><td>" + std::string(400, 'x') + "</table>");
+    EXPECT_NE(GetText().find("WordPressisgood"), std::string::npos) << GetText();
+}
+
 TEST_F(WebPageTest, NoLineRunsFromLinkToLink)
 {
     document->SetPageSetup({0, 0, 0, 0, 300, 100}, -1);

@@ -17,6 +17,13 @@ bool IsWordByItself(char32_t character)
     return character >= 0x2E80 && character < 0xFB00;
 }
 
+constexpr std::u16string_view Blanks = u" \t\r\n\u200B";
+
+bool PartsWords(char16_t character)
+{
+    return character == u'-' || Blanks.find(character) != Blanks.npos || IsWordByItself(character);
+}
+
 ISmartPtr<Graphics::CFontMetrics> GetMetrics(const IStyle& style)
 {
     if (style.GetFontObject()) return style.GetFontObject()->GetMetrics();
@@ -30,7 +37,7 @@ double MeasureWords(std::u16string_view text, const IStyle& style, double longes
     const double size = style.GetFontSize();
     ISmartPtr<Graphics::CFontMetrics> metrics;
     for (std::size_t start = 0; start < text.size();) {
-        const std::size_t end = std::min(text.find_first_of(u" \t\r\n\u200B", start), text.size());
+        const std::size_t end = std::min(text.find_first_of(Blanks, start), text.size());
         // Hardly a letter is wider than high.
         if (double(end - start) * size > longest) {
             if (!metrics) metrics = GetMetrics(style);
@@ -73,15 +80,39 @@ CTCell::SDetails& CTCell::GetDetails()
     return *filling_->details;
 }
 
+void CTCell::JoinWords(const HTMLObjectPtr& item, double indent)
+{
+    const CEntity& text = static_cast<const CEntity&>(*item);
+    const std::u16string_view letters = text.GetText();
+    if (letters.empty()) return;
+    const auto head = std::size_t(std::ranges::find_if(letters, PartsWords) - letters.begin());
+    HTMLObjectPtr& open = filling_->open_text;
+    if (open && head > 0) {
+        const CEntity& before = static_cast<const CEntity&>(*open);
+        const std::u16string_view last = before.GetText();
+        const auto length = std::size_t(std::find_if(last.rbegin(), last.rend(), PartsWords) - last.rbegin());
+        filling_->open_width += MeasureWords(last.substr(last.size() - length), *before.GetStyle(), 0);
+        const double width = filling_->open_width + MeasureWords(letters.substr(0, head), *text.GetStyle(), 0);
+        needs_.word = std::max(needs_.word, indent + width);
+    }
+    if (!open || head < letters.size()) filling_->open_width = 0;
+    open = PartsWords(letters.back()) ? nullptr : item;
+}
+
 void CTCell::AddContent(const HTMLObjectPtr& item)
 {
     filling_->contents.push_back(item);
     if (item->GetObjectType() == ObjectType::Table) GetDetails().unmeasured.push_back({item, filling_->indent});
-    if (item->GetObjectType() != ObjectType::Entity) return;
+    if (item->GetObjectType() != ObjectType::Entity) {
+        filling_->open_text = nullptr;
+        return;
+    }
     const CEntity& entity = static_cast<const CEntity&>(*item);
     const IStyle& style = *entity.GetStyle();
     const bool is_pseudo = entity.GetElementKind() == ElementKind::Pseudo;
     if (entity.GetElementKind() != ElementKind::Text && !is_pseudo) {
+        if (!IsContainerKind(entity.GetElementKind()) || style.GetDisplay() != Display::Inline)
+            filling_->open_text = nullptr;
         const double insets = style.GetLeftInset(0) + style.GetRightInset(0), width = style.GetWidth(0);
         if (!entity.IsClosed()) needs_.box = std::max(needs_.box, filling_->indent + insets + width);
         if (entity.GetElementKind() == ElementKind::Image && width <= 0)
@@ -99,6 +130,7 @@ void CTCell::AddContent(const HTMLObjectPtr& item)
         needs_.short_text =
             std::max(needs_.short_text, double(GetLongestWord(text)) * letter_width * style.GetFontSize());
     needs_.word = indent + MeasureWords(text, style, std::max(needs_.word - indent, 0.0));
+    JoinWords(item, indent);
 }
 
 void CTCell::Measure(const PictureMeasure& measure_picture)

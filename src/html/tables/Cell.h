@@ -65,9 +65,14 @@ private:
         std::size_t next_content = 0;
         /// What the blocks that are open take at the sides of their text.
         double indent = 0;
+        /// The last text, when its last word may go on in the next one, and the width of what that word had before.
+        HTMLObjectPtr open_text;
+        double open_width = 0;
         std::unique_ptr<SDetails> details;
     };
     SDetails& GetDetails();
+    /// Lines don't end between texts without a blank, as in "H<sub>2</sub>O".
+    void JoinWords(const HTMLObjectPtr& item, double indent);
 
     ISmartPtr<CEntity> element_;
     StylePtr style_;

@@ -90,7 +90,7 @@ CContentRenderer::SPushed CContentRenderer::Push(SMarkup element, const qv_rect*
     if (const SGeometry clip = ReadClip(GetScope(), element)) {
         qv_rect box;
         if (clip.area->IsRectangle({}, box))
-            target_.PushClipBox(box);
+            target_.PushClipBox(GetClipBox(target_, box));
         else
             target_.PushClip(*clip.area);
         pushed.has_clip = true;

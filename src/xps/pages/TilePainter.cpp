@@ -18,6 +18,11 @@ static qv_rect CoverPixel(const Drawing::Target& target, const qv_rect& rect)
     return pixels.width < 1 || pixels.height < 1 ? Graphics::AlignRect(device, rect, {}) : rect;
 }
 
+qv_rect GetClipBox(const Drawing::Target& target, const qv_rect& rect)
+{
+    return rect.IsEmpty() ? rect : Graphics::SnapRect(target.GetDeviceMatrix(), rect);
+}
+
 bool CTilePainter::TakePixels(double count)
 {
     return page_.steps.TryTake(std::uint64_t(std::min(count, 1e15) / Limits::PixelsOfStep));
@@ -51,8 +56,10 @@ void CTilePainter::FillOnce(Drawing::Target& target, const Geometry& area, doubl
     if (!is_rectangle || !rect.ContainsRect(shown)) {
         // Pictures that were cut into strips meet without a seam.
         target.GetState().is_aliased |= is_rectangle && brush_.kind == BrushKind::Image;
+        const bool is_picture = brush_.kind == BrushKind::Image;
         if (is_rectangle)
-            clip.emplace(target, *Geometry::CreateRectangle(CoverPixel(target, rect)));
+            clip.emplace(target,
+                         *Geometry::CreateRectangle(is_picture ? CoverPixel(target, rect) : GetClipBox(target, rect)));
         else
             clip.emplace(target, area);
     }
@@ -130,7 +137,7 @@ void CTilePainter::DrawVisual(Drawing::Target& target, const qv_matrix& matrix, 
     XML::Node* visual = brush_.visual.node;
     if (open.size() == Limits::NestedVisuals || std::find(open.begin(), open.end(), visual) != open.end()) return;
     target.SetTransform(matrix);
-    const Drawing::ClipGuard clip(target, *Geometry::CreateRectangle(brush_.viewport));
+    const Drawing::ClipGuard clip(target, *Geometry::CreateRectangle(GetClipBox(target, brush_.viewport)));
     std::optional<Drawing::LayerGuard> group;
     if (opacity < 1) group.emplace(target, &brush_.viewport, float(opacity));
     struct Opened {

@@ -5,6 +5,10 @@
 
 namespace QV::XPS {
 
+/// Whole pixels for a clip along the axes. Elements often have several ones about the same place, and each smooth edge
+/// would make what lies there paler, up to nothing where letters are pictures.
+qv_rect GetClipBox(const Drawing::Target& target, const qv_rect& rect);
+
 /// One brush that is to be used on a target. `matrix` leads from the element to the target's units, `scope` is the one
 /// of the element.
 class CTilePainter {

@@ -147,6 +147,18 @@ TEST(XPSRendering, PicturesAreCroppedAndPlaced)
     }
 }
 
+// Letters that are drawings stand in several clips of about their own size.
+TEST(XPSRendering, ClipsDontMakeSmallThingsPaler)
+{
+    const std::string shape = "M10.5,10 V20 H11 V10 Z";
+    const std::string brush = "<VisualBrush ViewboxUnits='Absolute' ViewportUnits='Absolute' Viewbox='10.5,10,0.5,10' "
+                              "Viewport='10.5,10,0.5,10'><VisualBrush.Visual><Canvas Clip='" +
+                              shape + "'><Path Data='" + shape + "' Fill='#000000' Clip='" + shape +
+                              "'/></Canvas></VisualBrush.Visual></VisualBrush>";
+    CShownPage page("<Path Data='" + shape + "'><Path.Fill>" + brush + "</Path.Fill></Path>");
+    EXPECT_EQ(page.At(10, 15), "777");
+}
+
 TEST(XPSRendering, VisualsThatShowThemselvesEnd)
 {
     // Each of these shows the next one twice, and the last shows the first.
