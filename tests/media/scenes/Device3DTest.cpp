@@ -19,9 +19,17 @@ protected:
         screen_ = Tools::CScreen::Get();
         if (!screen_) GTEST_SKIP() << "no server for screens";
         device_ = Media3D::CreateDevice();
-        ASSERT_TRUE(device_);
+        ASSERT_TRUE(device_ && library_);
     }
 
+    /// As hosts call OpenGL in between.
+    template<class Function>
+    Function* Find(const char* name) const
+    {
+        return reinterpret_cast<Function*>(dlsym(library_.get(), name));
+    }
+
+    const std::unique_ptr<void, int (*)(void*)> library_{dlopen("libOpenGL.so.0", RTLD_NOW), &dlclose};
     Tools::CScreen* screen_ = nullptr;
     ISmartPtr<Media3D::IDevice> device_;
 };
@@ -47,7 +55,11 @@ TEST_F(Device3D, AWindowShowsTheColourAtEachSize)
     xcb_configure_window(screen_->GetServer(), window, XCB_CONFIG_WINDOW_WIDTH | XCB_CONFIG_WINDOW_HEIGHT, size);
     screen_->HandleEvents();
     device_->Resize({0, 200, 300, 200});
+    constexpr std::uint32_t framebuffer = 0x8D40;
+    const auto draw_elsewhere = [&] { Find<void(std::uint32_t, std::uint32_t)>("glBindFramebuffer")(framebuffer, 0); };
+    draw_elsewhere();
     device_->Clear({});
+    draw_elsewhere();
     device_->Present();
     EXPECT_TRUE(shows(300, 200, 0));
 
@@ -57,18 +69,13 @@ TEST_F(Device3D, AWindowShowsTheColourAtEachSize)
 
 TEST_F(Device3D, BindsTheLastBuffersOfAMesh)
 {
-    const std::unique_ptr<void, int (*)(void*)> library(dlopen("libOpenGL.so.0", RTLD_NOW), &dlclose);
-    ASSERT_TRUE(library);
-    const auto make_buffers = reinterpret_cast<void (*)(int, std::uint32_t*)>(dlsym(library.get(), "glGenBuffers"));
-    const auto get =
-        reinterpret_cast<void (*)(std::uint32_t, std::uint32_t, int*)>(dlsym(library.get(), "glGetIntegeri_v"));
     std::uint32_t buffers[3];
-    make_buffers(3, buffers);
+    Find<void(int, std::uint32_t*)>("glGenBuffers")(3, buffers);
     const SMeshSubset subsets[] = {{buffers[0], 12, buffers[1]}, {buffers[2], 24, 0}, {0, 36, 0}};
     constexpr std::uint32_t lines = 1, stride_of_binding = 0x82D8;
     EXPECT_EQ(device_->BindMesh(Media3D::MeshKind::Lines, subsets), lines);
     int stride = 0;
-    get(stride_of_binding, 0, &stride);
+    Find<void(std::uint32_t, std::uint32_t, int*)>("glGetIntegeri_v")(stride_of_binding, 0, &stride);
     EXPECT_EQ(stride, 24);
     EXPECT_EQ(device_->BindMesh(Media3D::MeshKind(7), subsets), std::nullopt);
 }

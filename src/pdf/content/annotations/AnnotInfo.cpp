@@ -190,6 +190,32 @@ std::optional<SAppearance> CAnnotInfo::GetStoredAppearance(const qv_rect& page_b
     return !is_overlay && IsEmptyOnPurpose(*appearances) ? std::optional(SAppearance()) : std::nullopt;
 }
 
+static bool ShowsTextWithoutFont(const Content::CContentStream& content, const IDictionary* resources,
+                                 IDictionary& page)
+{
+    bool has_font = true;
+    for (const Content::IOperator* op : content.GetOperators()) {
+        if (op->GetId() == Content::OperatorId::Tf) {
+            const std::string_view name = static_cast<const Content::Operator_Tf*>(op)->font;
+            has_font = CContentResources::Find(resources, Resource::Font, name) ||
+                       CContentResources(page).Lookup(Resource::Font, name);
+        } else if (!has_font && Content::ShowsText(op->GetId())) {
+            return true;
+        }
+    }
+    return false;
+}
+
+bool CAnnotInfo::KnowsItsText() const
+{
+    if (type_ == AnnotationType::FreeText) return true;
+    if (type_ != AnnotationType::Widget || HasPMD()) return false;
+    const FieldType field = GetFieldType(annotation_);
+    const IDictionary* looks = annotation_.GetDictionary("MK");
+    return field == FieldType::Text || field == FieldType::Choice ||
+           (field == FieldType::Button && looks && looks->Get("CA"));
+}
+
 bool CAnnotInfo::IsLost(const SAppearance& stored) const
 {
     if (!stored.form || !(type_ & DrawnKinds)) return false;
@@ -200,7 +226,9 @@ bool CAnnotInfo::IsLost(const SAppearance& stored) const
         if (Content::HasAllResources(*content, resources)) return false;
         // Some name those of the page.
         IDictionary* page = FindAnnotationPage(annotation_);
-        return !Content::FindContentBounds(content, page ? *page : form, resources, ArrayToRect(form.GetArray("BBox")));
+        IDictionary& owner = page ? *page : form;
+        if (KnowsItsText() && ShowsTextWithoutFont(*content, resources, owner)) return true;
+        return !Content::FindContentBounds(content, owner, resources, ArrayToRect(form.GetArray("BBox")));
     } catch (const CException& error) {
         if (error.GetCode() == Error::OutOfMemory) throw;
         return false;

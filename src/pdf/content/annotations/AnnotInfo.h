@@ -87,7 +87,8 @@ public:
     std::optional<SAppearance> GetStoredAppearance(const qv_rect& page_box,
                                                    AppearanceKind kind = AppearanceKind::Normal) const;
     /// A stored appearance that lacks resources and shows nothing without them, for a kind that can be drawn anew.
-    /// Where something shows, it may be more than the annotation says.
+    /// Where something shows, it may be more than the annotation says: unless it is the frame around a text that has
+    /// lost its font.
     bool IsLost(const SAppearance& stored) const;
     /// The one for the state that the annotation is in; the normal one where the other kind is missing. Null without
     /// any in the file.
@@ -98,6 +99,8 @@ public:
 
 private:
     SAppearance Draw(const qv_rect& page_box, AppearanceKind kind) const;
+    /// The text that it shows stands in its entries, too, or in those of its field.
+    bool KnowsItsText() const;
     bool IsOverlay(AppearanceKind kind) const;
     IStreamObject* ChooseAppearance(IDictionary& appearances, AppearanceKind kind) const;
     bool IsEmptyOnPurpose(IDictionary& appearances) const;

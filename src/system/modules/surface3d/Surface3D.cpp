@@ -55,14 +55,17 @@ public:
         Release();
         return false;
     }
+    /// Hosts may have drawn on pixels of their own meanwhile.
+    void Bind() const { glBindFramebuffer(GL_FRAMEBUFFER, framebuffer_); }
     /// Into the window's own, stretched to its size.
     void CopyTo(GLint width, GLint height) const
     {
+        Bind();
         glBindFramebuffer(GL_DRAW_FRAMEBUFFER, 0);
         // A context that began without a window draws nowhere in it.
         glDrawBuffer(GL_BACK);
         glBlitFramebuffer(0, 0, width_, height_, 0, 0, width, height, GL_COLOR_BUFFER_BIT, GL_LINEAR);
-        glBindFramebuffer(GL_DRAW_FRAMEBUFFER, framebuffer_);
+        Bind();
     }
 
 private:
@@ -109,30 +112,31 @@ public:
         const EGLConfig config = FindConfig();
         if (!config) return false;
         surface_ = eglCreatePlatformWindowSurface(display_, config, &window_, nullptr);
-        if (surface_ == EGL_NO_SURFACE || !MakeCurrent()) return false;
+        if (surface_ == EGL_NO_SURFACE) return false;
+        if (!MakeCurrent()) {
+            ReleaseWindow();
+            return false;
+        }
         eglSwapInterval(display_, 0);
         return true;
     }
 
     void ReleaseWindow() override
     {
-        MakeCurrent();
-        pixels_.Release();
-        if (surface_ == EGL_NO_SURFACE) return;
+        // The window may be gone already; without it the context can always be had.
         const EGLSurface surface = std::exchange(surface_, EGL_NO_SURFACE);
-        MakeCurrent();
-        eglDestroySurface(display_, surface);
+        if (MakeCurrent()) pixels_.Release();
+        if (surface != EGL_NO_SURFACE) eglDestroySurface(display_, surface);
     }
 
     bool Resize(std::uint32_t width, std::uint32_t height) override
     {
-        MakeCurrent();
-        return pixels_.Create(width, height);
+        return MakeCurrent() && pixels_.Create(width, height);
     }
 
     void SetViewport(float x, float y, float width, float height) override
     {
-        MakeCurrent();
+        if (!MakeCurrent()) return;
         glViewport(GLint(x), GLint(y), GLsizei(width), GLsizei(height));
         glDepthRange(0, 1);
     }
@@ -140,6 +144,7 @@ public:
     void Clear(const float (&color)[4]) override
     {
         if (!MakeCurrent() || !pixels_) return;
+        pixels_.Bind();
         // All of it, whatever the last drawing was kept from.
         glDisable(GL_SCISSOR_TEST);
         glColorMask(true, true, true, true);
@@ -163,7 +168,7 @@ public:
 
     void BindBuffers(std::uint32_t vertices, std::uint32_t stride, std::uint32_t indices) override
     {
-        MakeCurrent();
+        if (!MakeCurrent()) return;
         glBindVertexBuffer(0, vertices, 0, GLsizei(stride));
         if (indices) glBindBuffer(GL_ELEMENT_ARRAY_BUFFER, indices);
     }

@@ -71,6 +71,7 @@ TEST(AnnotInfo, AppearancesThatLostAllTheyShowAreDrawnAnew)
     struct SCase {
         const char *resources, *content;
         bool is_kept;
+        const char* annotation = "/Subtype/Square/C[1 0 0]";
     };
     const SCase cases[] = {
         {"/ProcSet[/PDF]", "/X Do", false},
@@ -82,12 +83,19 @@ TEST(AnnotInfo, AppearancesThatLostAllTheyShowAreDrawnAnew)
         // Nothing on purpose.
         {"/ProcSet[/PDF]", "/DeviceRGB cs 1 0 0 scn /Pattern CS /Span /M BDC EMC", true},
         {"", "/X Do", true},
+        // The frame alone is not enough.
+        {"/ProcSet[/PDF]", "0 0 9 9 re f BT /F 9 Tf (a) Tj ET", true},
+        {"/ProcSet[/PDF]", "0 0 9 9 re f BT /F 9 Tf (a) Tj ET", false, "/Subtype/FreeText/Contents(a)"},
+        {"/ProcSet[/PDF]", "0 0 9 9 re f BT /F 9 Tf (a) Tj ET", false, "/Subtype/Widget/FT/Tx/V(a)"},
+        {"/ProcSet[/PDF]", "0 0 9 9 re f BT /F 9 Tf ET", true, "/Subtype/Widget/FT/Tx/V(a)"},
+        {"/ProcSet[/PDF]", "0 0 9 9 re f BT /OfThePage 9 Tf (a) Tj ET", true, "/Subtype/Widget/FT/Tx/V(a)"},
     };
-    for (const auto& [resources, content, is_kept] : cases) {
+    for (const auto& [resources, content, is_kept, annotation] : cases) {
         const ISmartPtr<CDoc> document = Tools::LoadPDF(Tools::MakePDF(
             {"<</Type/Catalog/Pages 2 0 R>>", "<</Type/Pages/Count 1/Kids[3 0 R]>>",
              "<</Type/Page/Parent 2 0 R/Resources<</Font<</OfThePage<</Type/Font/Subtype/Type1/BaseFont/Helvetica>>>>>>"
-             "/Annots[<</Subtype/Square/Rect[0 0 9 9]/C[1 0 0]/AP<</N 4 0 R>>>>]>>",
+             "/Annots[<<" +
+                 std::string(annotation) + "/Rect[0 0 9 9]/AP<</N 4 0 R>>>>]>>",
              Tools::MakeStreamObject("/Subtype/Form/BBox[0 0 9 9]/Resources<<" + std::string(resources) + ">>",
                                      content)}));
         const ISmartPtr<IPageEx> page = document->GetPages()->GetPage(0);
