@@ -25,6 +25,12 @@ constexpr Integer ClampTo(Float value) noexcept
     return Integer(value);
 }
 
+/// Of lists and pages: files may begin with the largest number there is, and counting stops there.
+constexpr std::int32_t GetNextNumber(std::int32_t number) noexcept
+{
+    return number < std::numeric_limits<std::int32_t>::max() ? number + 1 : number;
+}
+
 /// The number at the start of a text, with an optional "+" as files write it; nothing when there is none. Words such as
 /// "inf" are none. `used` gets the length read.
 template<class Number>

@@ -57,8 +57,8 @@ void CloseEarlierBooks(IRichTextDocumentEx& document)
     });
 }
 
-CImportScope::CImportScope(IRichTextDocumentEx* document, IDocLoader& package, std::uint32_t layout_flags,
-                           CImportScope*& current)
+CImportScope::CImportScope(IRichTextDocumentEx* document, IDocLoader& package, std::uint64_t size,
+                           std::uint32_t layout_flags, CImportScope*& current)
     : document_(CheckDocument(document)),
       current_(current),
       loader_(document->GetLoader()),
@@ -67,6 +67,7 @@ CImportScope::CImportScope(IRichTextDocumentEx* document, IDocLoader& package, s
 {
     if (current) ThrowError(Error::InvalidUse);
     CloseEarlierBooks(*document);
+    GetPages().GetBudget().AddPackage(size);
     document->SetLoader(&package);
     document->SetLayoutFlags(layout_flags);
     current = this;

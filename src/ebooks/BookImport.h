@@ -11,9 +11,9 @@ namespace QV::Books {
 /// provider, or while the package is imported already.
 class CImportScope {
 public:
-    /// `current` is this object for as long as it lives, then null.
-    CImportScope(XHTML::IRichTextDocumentEx* document, IDocLoader& package, std::uint32_t layout_flags,
-                 CImportScope*& current);
+    /// `size`: of the book's file. `current` is this object for as long as it lives, then null.
+    CImportScope(XHTML::IRichTextDocumentEx* document, IDocLoader& package, std::uint64_t size,
+                 std::uint32_t layout_flags, CImportScope*& current);
     ~CImportScope();
     CImportScope(const CImportScope&) = delete;
     CImportScope& operator=(const CImportScope&) = delete;

@@ -29,6 +29,7 @@ public:
     /// Null for what is no XML, too.
     XML::DocumentPtr OpenXml(const CUri& address);
     bool IsProtected(const CUri& address) const;
+    std::uint64_t GetPackedSize() const { return archive_.GetPackedSize(); }
 
     struct SPackage {
         XML::DocumentPtr document;

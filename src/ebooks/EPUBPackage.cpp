@@ -135,7 +135,7 @@ std::uint32_t COCFPackage::Import(XHTML::IRichTextDocumentEx* document, std::uin
 {
     RequireOpen();
     const ISmartPtr<COCFPackage> self(this);
-    Books::CImportScope import(document, *this, XHTML::LayoutFlag::EPUB, import_);
+    Books::CImportScope import(document, *this, container_->GetPackedSize(), XHTML::LayoutFlag::EPUB, import_);
     imported_.clear();
     linked_.clear();
     known_links_.clear();

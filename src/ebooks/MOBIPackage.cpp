@@ -214,7 +214,7 @@ std::uint32_t CPackage::Import(XHTML::IRichTextDocumentEx* document, std::uint32
 {
     RequireBook();
     const ISmartPtr<CPackage> self(this);
-    const Books::CImportScope import(document, *this, XHTML::LayoutFlag::MOBI, import_);
+    const Books::CImportScope import(document, *this, reader_.GetFileSize(), XHTML::LayoutFlag::MOBI, import_);
     try {
         if (IsText()) {
             ImportPalmText(import_flags);

@@ -68,6 +68,8 @@ public:
     /// What the book was made of, as an archive; null for most.
     StreamPtr GetSources() const;
 
+    std::uint64_t GetFileSize() const { return stream_ ? stream_->GetSize() : 0; }
+
 private:
     /// The start of a record that describes a book. Other records count from `base`.
     struct Header {

@@ -24,8 +24,7 @@ constexpr std::uint32_t JoinedMarkers = 50;
 /// Inline elements around a text whose backgrounds and borders are drawn.
 constexpr std::size_t InlineDecorations = 50;
 
-/// Letters that style sheets may put before and behind elements, in a whole document.
-constexpr std::uint64_t AddedText = 4'000'000;
+/// Letters that style sheets may put before or behind an element.
 constexpr std::size_t AddedTextOfElement = 500;
 
 /// Boxes in boxes. What is deeper stands in the text around it.
@@ -48,12 +47,8 @@ constexpr double Length = 100'000;
 /// Calendars link to the next month for ever.
 constexpr std::size_t ImportedFiles = 10'000;
 
-// What a cell says that it covers, and what all cells of a table cover together.
+// What a cell says that it covers.
 constexpr std::uint32_t ColumnSpan = 1000;
 constexpr std::uint32_t RowSpan = 65534;
-constexpr std::uint64_t TablePlaces = 20'000'000;
-/// A page of text has some thousand bytes. A few cells with heights would make a million pages.
-constexpr std::uint64_t SparePages = 1000;
-constexpr std::uint64_t BytesOfPage = 50;
 
 } // namespace QV::XHTML::Limits

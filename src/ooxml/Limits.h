@@ -22,8 +22,5 @@ constexpr std::size_t NestedFields = 100;
 constexpr std::size_t FreeRectangles = 1000;
 /// How often pictures may lay out a page again from an earlier column.
 constexpr std::size_t ReturnsToColumns = 20;
-/// Of a text, besides one for each `BytesPerPage` of its file.
-constexpr std::uint32_t LaidOutPages = 1000;
-constexpr std::uint64_t BytesPerPage = 50;
 
 } // namespace QV::Limits

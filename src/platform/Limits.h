@@ -11,4 +11,15 @@ constexpr std::uint32_t XmlEntities = 1000;
 /// The bytes of one answer from a web server.
 constexpr std::uint64_t HttpAnswer = std::uint64_t(1) << 30;
 
+// What a document may take while it is laid out and converted, see `SConversionBudget`, and what each byte of its files
+// adds.
+
+constexpr std::uint64_t DrawingSteps = 1'000'000;
+/// Pictures of plain colour have a thousand bytes for each of their own; whole documents stay below a hundred.
+constexpr std::uint64_t PixelBytes = 300'000'000, PixelBytesOfByte = 120;
+constexpr std::uint64_t TablePlaces = 20'000'000, TablePlacesOfByte = 10;
+constexpr std::uint64_t AddedText = 2'000'000, AddedTextOfByte = 2;
+/// A page of text has some thousand bytes. A few cells with heights would make a million pages.
+constexpr std::uint64_t LaidOutPages = 1000, BytesOfPage = 50;
+
 } // namespace QV::Limits

@@ -66,6 +66,7 @@ void CPackage::Reset()
 {
     FireDocEvent(DocEvent::Reset);
     Replace(std::make_unique<OPC::Package>());
+    is_loaded_ = false;
 }
 
 void CPackage::LoadParts(const StreamPtr& stream)
@@ -75,6 +76,7 @@ void CPackage::LoadParts(const StreamPtr& stream)
     parts->Load(stream);
     FireDocEvent(DocEvent::Reset);
     Replace(std::move(parts));
+    is_loaded_ = true;
     FireDocEvent(DocEvent::ContentWasReplaced);
 }
 
@@ -148,7 +150,7 @@ CDocuments& CPackage::GetDocuments()
 void CPackage::OpenSequence()
 {
     const ISmartPtr<OPC::RelsPart> relationships = parts_->GetRelsPart({}, true);
-    if (relationships->GetCount() == 0) {
+    if (relationships->GetCount() == 0 && !is_loaded_) {
         constexpr std::string_view name = "FixedDocSeq.fdseq";
         const ISmartPtr<OPC::XmlPart> part = parts_->CreateXmlPart(name);
         parts_->SetPartType(name, ContentType::Sequence);

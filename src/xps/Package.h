@@ -100,6 +100,8 @@ private:
     std::unique_ptr<CPackageParts> object_parts_;
     Format format_ = Format::XPS;
     bool is_opening_ = false;
+    /// From a file, which says where its sequence is.
+    bool is_loaded_ = false;
 };
 
 } // namespace QV::XPS

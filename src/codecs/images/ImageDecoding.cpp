@@ -221,12 +221,14 @@ ISmartPtr<IBitmapDataEx> CreateBitmapFromSource(Imaging::Source& source, const S
     return ReadPicture(source, profile, budget);
 }
 
-ISmartPtr<IBitmapDataEx> DecodeImage(const StreamPtr& file, const StreamPtr& profile, bool as_stored)
+ISmartPtr<IBitmapDataEx> DecodeImage(const StreamPtr& file, const StreamPtr& profile, bool as_stored,
+                                     COutputBudget* pixels)
 {
     if (!file) ThrowError(Error::InvalidParam);
-    COutputBudget budget;
+    COutputBudget own;
     if (!profile)
-        if (const ISmartPtr<CStreamBitmap> photograph = OpenPhotograph(file, budget, as_stored)) return photograph;
+        if (const ISmartPtr<CStreamBitmap> photograph = OpenPhotograph(file, own, as_stored)) return photograph;
+    COutputBudget& budget = pixels ? *pixels : own;
     CStreamSource source(file);
     const auto decoder = Imaging::Decoder::Open(source);
     const std::uint32_t count = decoder ? decoder->GetFrameCount() : 0;

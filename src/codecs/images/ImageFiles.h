@@ -1,6 +1,7 @@
 // Picture files: BMP, GIF, JPEG, JPEG 2000, JPEG XR, PNG and TIFF become pictures of the system, and back.
 #pragma once
 
+#include "base/Guards.h"
 #include "codecs/images/StreamBitmap.h"
 #include "system/drawing/Bitmap.h"
 #include "system/imaging/Decoder.h"
@@ -13,7 +14,11 @@ namespace QV::Graphics {
 /// Greys and RGB colours that have a profile in the file become those of the screen. Pictures stand upright, whichever
 /// way the camera was held, and faxes aren't squashed. `as_stored` is for those who put the file itself into a PDF,
 /// where nobody asks for that.
-ISmartPtr<IBitmapDataEx> DecodeImage(const StreamPtr& file, const StreamPtr& profile = nullptr, bool as_stored = false);
+///
+/// `pixels` pays for all that is unpacked, which photographs are only once somebody asks for their pixels; without it
+/// the picture has a budget of its own.
+ISmartPtr<IBitmapDataEx> DecodeImage(const StreamPtr& file, const StreamPtr& profile = nullptr, bool as_stored = false,
+                                     COutputBudget* pixels = nullptr);
 /// One picture in its own format.
 ISmartPtr<IBitmapDataEx> CreateBitmapFromSource(Imaging::Source& source, const StreamPtr& profile = nullptr);
 /// The first picture for drawing; null for what can't be read.

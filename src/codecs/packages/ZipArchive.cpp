@@ -154,6 +154,14 @@ void Archive::RemoveEntry(std::string_view name)
     entry.method_ = 0;
 }
 
+std::uint64_t Archive::GetPackedSize() const
+{
+    std::uint64_t size = 0;
+    for (const auto& [name, entry] : entries_)
+        if (entry.data_) size += entry.data_->GetSize();
+    return size;
+}
+
 void Archive::EnumEntries(const std::function<bool(const std::string&)>& use) const
 {
     for (const auto& [name, entry] : entries_)

@@ -1,4 +1,5 @@
 // Archives that are there already.
+#include "base/Guards.h"
 #include "base/Unicode.h"
 #include "codecs/packages/ZipArchive.h"
 #include "codecs/packages/ZipFormat.h"
@@ -98,6 +99,10 @@ void Archive::Read(const StreamPtr& stream)
 
 void Archive::ReadDirectory(const StreamPtr& stream, std::string_view directory)
 {
+    // Some damaged files list an entry under two names. With a thousand names for one, a small file would be a large
+    // one.
+    constexpr std::uint64_t most_uses = 2;
+    CStepBudget stored(stream->GetSize() * most_uses);
     while (!directory.empty()) {
         const CRecord central(directory);
         CheckSignature(central, CentralSignature);
@@ -121,6 +126,7 @@ void Archive::ReadDirectory(const StreamPtr& stream, std::string_view directory)
         if (!is_new) continue;
         Entry& entry = found->second;
         entry.name_ = found->first;
+        stored.Take(place.stored_size);
         if (place.stored_size) entry.data_ = CreateStreamSection(stream, start, place.stored_size);
         entry.method_ = central.Get16(10);
         entry.size_ = entry.method_ ? place.size : place.stored_size;

@@ -6,6 +6,8 @@
 #include "content/objects/PageText.h"
 #include "graphics/contexts/BitmapContext.h"
 #include "graphics/printing/PrintProvider.h"
+#include "pdf/core/Dom.h"
+#include "pdf/core/document/ImportBudget.h"
 #include "platform/documents/TextSearch.h"
 #include "platform/graphics/FrameChain.h"
 #include "platform/web/Uri.h"
@@ -42,6 +44,13 @@ std::uint32_t CRCDocProvider::CheckRange(std::uint32_t first, std::uint32_t last
 {
     if (first >= GetPageCount() || last < first) ThrowError(Error::OutOfRange);
     return std::min(last, GetPageCount() - 1) - first + 1;
+}
+
+PDF::CDoc& CRCDocProvider::GetHolderDocument()
+{
+    PDF::CDoc& document = holder_.GetDocument();
+    PDF::CImportBudget::Attach(document.GetDOMService(), budget_);
+    return document;
 }
 
 // Filling it.

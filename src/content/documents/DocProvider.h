@@ -3,6 +3,7 @@
 
 #include "content/RCHolder.h"
 #include "content/documents/ConvertedPages.h"
+#include "platform/documents/ConversionBudget.h"
 #include "platform/documents/SimpleDocument.h"
 
 namespace QV {
@@ -73,7 +74,10 @@ public:
     {
         return holder_.CreateItem(document, form, 0);
     }
-    PDF::CDoc& GetHolderDocument() { return holder_.GetDocument(); }
+    /// Drawings that are imported into it take from the budget below.
+    PDF::CDoc& GetHolderDocument();
+    /// Of all that these pages are made of.
+    SConversionBudget& GetBudget() const { return *budget_; }
     /// Pictures and the like by their address, so that all pages share them.
     std::map<std::u16string, ISmartPtr<IRefObject>, std::less<>>& GetResourceCache() { return resources_; }
 
@@ -110,6 +114,7 @@ private:
     std::u16string FindAnchor(std::u16string_view file, std::u16string_view position) const;
 
     IRCDocExtension& owner_;
+    const ConversionBudgetPtr budget_ = std::make_shared<SConversionBudget>();
     /// Outlives the pages.
     mutable CRCHolder holder_;
     std::vector<Page> pages_;

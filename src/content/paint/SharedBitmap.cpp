@@ -84,7 +84,7 @@ ISmartPtr<IBitmapData> CSharedBitmap::GetBitmap()
     }
 }
 
-void CSharedBitmap::Load(const StreamPtr& host_stream)
+void CSharedBitmap::Load(const StreamPtr& host_stream, COutputBudget* pixels)
 {
     const StreamPtr stream = TakeHostStream(host_stream);
     if (!stream) return;
@@ -95,7 +95,7 @@ void CSharedBitmap::Load(const StreamPtr& host_stream)
     ISmartPtr<IBitmapData> bitmap;
     try {
         stream->Rewind();
-        bitmap = Graphics::DecodeImage(stream);
+        bitmap = Graphics::DecodeImage(stream, nullptr, false, pixels);
     } catch (const CException& error) {
         if (error.GetCode() != Error::InvalidFormat) throw;
         return;

@@ -1,6 +1,7 @@
 // A picture that many objects show.
 #pragma once
 
+#include "base/Guards.h"
 #include "content/Paint.h"
 
 namespace QV::Content {
@@ -18,7 +19,9 @@ public:
     std::uint64_t GetId() const override { return id_; }
     std::uint32_t GetWidth() const override { return width_; }
     std::uint32_t GetHeight() const override { return height_; }
-    void Load(const StreamPtr& stream) override;
+    void Load(const StreamPtr& stream) override { Load(stream, nullptr); }
+    /// `pixels`: see `Graphics::DecodeImage`.
+    void Load(const StreamPtr& stream, COutputBudget* pixels);
 
     /// By others than the one who asks.
     bool IsInUse() const { return GetRefCount() > 1; }

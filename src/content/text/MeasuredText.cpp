@@ -1,5 +1,7 @@
 #include "content/text/MeasuredText.h"
 
+#include "system/text/Analysis.h"
+
 #include <map>
 
 namespace QV::Content {
@@ -10,13 +12,16 @@ void CMeasuredText::Append(CTextStyle& style, std::u16string_view text)
     starts_.clear();
 }
 
-/// The end of a stretch of words that can be measured by itself.
-static std::uint32_t FindStretchEnd(std::u16string_view text, std::uint32_t first)
+std::size_t FindStretchEnd(std::u16string_view text, std::size_t first, std::size_t enough)
 {
-    // Measuring takes a hundred times the room that the text has.
-    constexpr std::size_t enough = 10'000;
-    const std::size_t blank = text.find(u' ', first + enough);
-    return std::uint32_t(blank == text.npos ? text.size() : blank + 1);
+    constexpr std::size_t longest_word = 10'000, longest_character = 100;
+    if (text.size() - first <= enough) return text.size();
+    const std::size_t start = first + enough;
+    const std::size_t blank = text.substr(start, longest_word).find(u' ');
+    if (blank != text.npos) return start + blank + 1;
+    if (text.size() - start <= longest_word) return text.size();
+    const std::vector<Text::Boundary> boundaries = Text::GetBoundaries(text.substr(start - 1, longest_character));
+    return start - 1 + Text::FindCharacterEnd(boundaries, 0);
 }
 
 void CMeasuredText::Measure() const
@@ -27,7 +32,9 @@ void CMeasuredText::Measure() const
     starts_.push_back(0);
     heights_.clear();
     for (std::uint32_t first = 0; first < text.size();) {
-        const std::uint32_t end = FindStretchEnd(text, first);
+        // Measuring takes a hundred times the room that the text has.
+        constexpr std::size_t enough = 10'000;
+        const auto end = std::uint32_t(FindStretchEnd(text, first, enough));
         const bool is_all = first == 0 && end == text.size();
         const TextBody body{is_all ? runs_ : runs_.GetPart(first, end), nullptr, {}};
         const std::vector<RCCharRecord> records = RCLineBuilder(*content_, body).MeasureAll();

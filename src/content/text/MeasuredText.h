@@ -7,6 +7,10 @@
 
 namespace QV::Content {
 
+/// Where a stretch of text ends that can be laid out by itself: behind a blank, once there are `enough` units. Some
+/// words have no end; they are cut between two characters.
+std::size_t FindStretchEnd(std::u16string_view text, std::size_t first, std::size_t enough);
+
 /// Tells how much room each stretch of a paragraph takes, and gives it to a page. It is measured by the walk that draws
 /// pages, so what was measured is what will be shown.
 ///

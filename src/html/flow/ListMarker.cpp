@@ -56,7 +56,7 @@ std::u16string BuildMarker(std::uint32_t list_style_type, std::int32_t& counter)
 {
     const std::int32_t number = counter;
     // Some list begins with the highest number there is.
-    if (counter < std::numeric_limits<std::int32_t>::max()) ++counter;
+    counter = GetNextNumber(counter);
     switch (list_style_type) {
     case 0: return {};
     case 1: return u"\u25E6";

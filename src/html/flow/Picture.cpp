@@ -18,7 +18,9 @@ ImagePtr CXHTMLImage::Create(const StreamPtr& stream, double reference_width, IL
                              CRCDocProvider& document, std::uint32_t resolution)
 {
     const auto bitmap = MakeRef<CSharedBitmap>();
-    bitmap->Load(stream);
+    SConversionBudget& budget = document.GetBudget();
+    budget.AddPicture(stream->GetSize());
+    bitmap->Load(stream, &budget.pixels);
     if (bitmap->GetWidth()) return CreateFromBitmap(bitmap, resolution);
     const auto drawing = MakeRef<XML::Document>();
     // A blank between two words of a text may be all that stands between two elements.

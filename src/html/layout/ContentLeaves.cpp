@@ -33,7 +33,8 @@ void CContentWalk::AddText(CEntity& element, CXHTMLPlaceContext& context)
     // Pages close gaps by letters without a size.
     constexpr double smallest = 0.01;
     if (!(style.GetFontSize() >= smallest)) return;
-    if (element.GetElementKind() == ElementKind::Pseudo && !added_text_.TryTake(element.GetText().size())) return;
+    const bool is_added = element.GetElementKind() == ElementKind::Pseudo;
+    if (is_added && !source_.GetDocument().GetBudget().added_text.TryTake(element.GetText().size())) return;
     const bool keeps_blanks = style.GetWhiteSpace() == WhiteSpace::Pre;
     std::u16string text = element.GetText();
     std::erase(text, u'\u00AD');

@@ -42,8 +42,7 @@ public:
           text_styles_(scratch),
           body_(body),
           settings_(std::move(settings)),
-          fill_height_(2 * settings_.size.height),
-          added_text_(Limits::AddedText)
+          fill_height_(2 * settings_.size.height)
     {}
 
     void LayoutTable(CTable& table, double width);
@@ -108,7 +107,6 @@ private:
     /// So much of the body, in points, becomes pages at once.
     double fill_height_;
     bool is_stopped_ = false;
-    CStepBudget added_text_;
 };
 
 } // namespace QV::XHTML

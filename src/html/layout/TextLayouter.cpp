@@ -54,24 +54,47 @@ public:
     /// False when no more pages are wanted.
     bool AddParagraph(std::u16string_view paragraph)
     {
+        const std::u16string text = MakePrintable(paragraph);
+        std::size_t first = 0;
+        do {
+            // Laying out takes a hundred times the room that the text has, and some logs are one line.
+            constexpr std::size_t enough = 100'000;
+            const std::size_t end = FindStretchEnd(text, first, enough);
+            const std::optional<std::size_t> next =
+                AddLines(std::u16string_view(text).substr(first, end - first), end < text.size());
+            if (!next) return false;
+            first += *next;
+        } while (first < text.size());
+        return true;
+    }
+
+private:
+    /// Answers how much of it was used: the last line of a text that `goes_on` is filled up with what follows. Nothing
+    /// when no more pages are wanted.
+    std::optional<std::size_t> AddLines(std::u16string_view paragraph, bool goes_on)
+    {
         CMeasuredText text(layouter_.GetScratch());
-        text.Append(style_, MakePrintable(paragraph));
+        text.Append(style_, paragraph);
         const std::u16string letters = text.GetText();
         const double width = props_.IsWrapping() ? props_.GetColumnWidth() : Unlimited;
         std::vector<RCWrapLine> lines = text.WrapLines(width);
         if (lines.empty()) lines.emplace_back();
+        std::size_t used = paragraph.size();
+        if (goes_on && lines.size() > 1) {
+            used = lines.back().first;
+            lines.pop_back();
+        }
         for (const RCWrapLine& line : lines) {
             const auto shown = std::u16string_view(letters).substr(line.first, line.count);
             const bool is_blank = shown.find_first_not_of(u' ') == shown.npos;
             // Empty lines between paragraphs that stand on two pages aren't seen, nor do those at the end need a page.
             if (is_blank && !HasRoom() && layouter_.document_.GetPageCount()) continue;
-            if (!HasRoom() && !BeginColumn()) return false;
-            AddLine(text, line, shown, &line != &lines.back());
+            if (!HasRoom() && !BeginColumn()) return {};
+            AddLine(text, line, shown, goes_on || &line != &lines.back());
         }
-        return true;
+        return used;
     }
 
-private:
     double GetLineHeight() const { return style_.GetLineHeight(); }
     bool HasRoom() const
     {

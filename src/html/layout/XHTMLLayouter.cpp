@@ -54,7 +54,8 @@ void CXHTMLLayouter::LayoutHtml(const StreamPtr& stream, const CImportProps& hos
                                 std::uint32_t code_page)
 {
     SetLoader(loader);
-    SPages pages(WithLines(host_props), document_.GetPageCount(), stream->GetSize());
+    document_.GetBudget().AddSource(stream->GetSize());
+    SPages pages(WithLines(host_props), document_.GetPageCount());
     // Pages need a lot of memory, and nothing of the source any more.
     MakePages(pages, [&] { return LayoutMarkup(*stream, pages, code_page); });
 }
@@ -83,6 +84,7 @@ CXHTMLLayouter::TablePtr CXHTMLLayouter::LayoutMarkup(IStream& stream, SPages& p
 void CXHTMLLayouter::LayoutFB2(const StreamPtr& stream, const CImportProps& host_props, ILoadProvider* loader)
 {
     const CImportProps props = WithLines(host_props);
+    document_.GetBudget().AddSource(stream->GetSize());
     const XML::DocumentPtr book = LoadBookXml(*stream, XML::LoadOption::WhiteSpace | XML::LoadOption::NamedCharacters);
     XML::Node* root = book->GetRoot();
     if (!root) return;
@@ -93,9 +95,9 @@ void CXHTMLLayouter::LayoutFB2(const StreamPtr& stream, const CImportProps& host
     doc_loader_ = dynamic_cast<IDocLoader*>(loader);
     const EntityPtr first = provider.NextEntity();
     if (!first) return;
-    SPages pages(props, document_.GetPageCount(), stream->GetSize());
+    SPages pages(props, document_.GetPageCount());
     MakePages(pages, [&] {
-        const TablePtr body = provider.BuildBody(first, nullptr);
+        const TablePtr body = provider.BuildBody(first, nullptr, document_.GetBudget().table_places);
         LayoutContent(*body, props, nullptr, &pages);
         return body;
     });
@@ -130,7 +132,7 @@ CXHTMLLayouter::TablePtr CXHTMLLayouter::StartDocument(CXHTMLProvider& provider,
             if (const CSS::CValueReader value(text); value.GetKind() == CSS::ValueKind::Color)
                 background_ = value.GetColor();
     if (!source_.GetDocumentId().empty()) RegisterDocument(start.title, props);
-    return provider.BuildBody(start.body, start.first);
+    return provider.BuildBody(start.body, start.first, document_.GetBudget().table_places);
 }
 
 void CXHTMLLayouter::RegisterDocument(std::u16string_view title, const CImportProps& props)
@@ -160,13 +162,6 @@ void CXHTMLLayouter::LayoutContent(CTable& body, const CImportProps& props, cons
     CContentWalk(source_, GetScratch(), body, std::move(settings)).LayoutTable(body, props.GetColumnWidth());
 }
 
-CXHTMLLayouter::SPages::SPages(const CImportProps& import_props, std::uint32_t first, std::uint64_t source_size)
-    : props(import_props),
-      next(import_props),
-      first_page(first),
-      columns(Limits::SparePages + source_size / Limits::BytesOfPage)
-{}
-
 bool CXHTMLLayouter::FillPages(CTable& body, SPages& pages, bool ends_page)
 {
     body.LayoutRows(pages.props.GetContentHeight());
@@ -179,7 +174,7 @@ bool CXHTMLLayouter::FillPages(CTable& body, SPages& pages, bool ends_page)
     if (!stays) pages.taken = is_first ? 0 : body.GetTopInset() + content.GetSkippedTop();
     pages.goes_on = !ends_page;
     for (PlaceState state = PlaceState::Part; state == PlaceState::Part;) {
-        pages.columns.Take();
+        document_.GetBudget().pages.Take();
         const bool is_new = !std::exchange(stays, false);
         if (is_new) pages.column = pages.props.GetColumnRect(pages.next.IsFirstColumn());
         CRichCollection* target = is_new ? NextPage(pages.next) : &GetLastColumn();

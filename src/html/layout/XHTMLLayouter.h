@@ -36,13 +36,16 @@ private:
 
     /// Those of one source.
     struct SPages {
-        SPages(const CImportProps& import_props, std::uint32_t first, std::uint64_t source_size);
+        SPages(const CImportProps& import_props, std::uint32_t first)
+            : props(import_props),
+              next(import_props),
+              first_page(first)
+        {}
 
         const CImportProps props;
         /// Knows the column that comes next.
         CImportProps next;
         const std::uint32_t first_page;
-        CStepBudget columns;
         bool are_enough = false;
         /// See `CContentWalk::SSettings::fills_early`.
         bool fills_early = true;

@@ -42,8 +42,8 @@ public:
     /// Null at the end.
     EntityPtr NextEntity();
     /// The page as a table. Its content, from `first` on or from the start of the body, comes out of the walk only when
-    /// the layout takes it: long pages never have all of their elements in memory.
-    ISmartPtr<CTable> BuildBody(const EntityPtr& body, EntityPtr first);
+    /// the layout takes it: long pages never have all of their elements in memory. `places`: see `CCellGrid`.
+    ISmartPtr<CTable> BuildBody(const EntityPtr& body, EntityPtr first, CStepBudget& places);
 
     // For the elements, while they get their style
 

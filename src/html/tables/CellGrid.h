@@ -24,6 +24,9 @@ class CCellGrid {
 public:
     static constexpr std::uint32_t NoCell = 0xFFFFFFFF;
 
+    /// All tables of a document share the places that they may fill.
+    explicit CCellGrid(CStepBudget& places) : budget_(places) {}
+
     void AddRow();
     /// Into the last row, behind what stands there and what reaches down from above. Code 0x4005 for tables whose spans
     /// would fill the memory.
@@ -58,7 +61,7 @@ private:
     /// By column.
     std::vector<SReach> reaches_;
     std::uint32_t column_count_ = 0;
-    CStepBudget budget_{Limits::TablePlaces};
+    CStepBudget& budget_;
 };
 
 } // namespace QV::XHTML

@@ -67,11 +67,7 @@ namespace {
 /// Pieces of one line, joined where they look alike.
 class CLineCollector {
 public:
-    CLineCollector(std::vector<CBorderSegment>& segments, bool is_vertical, double position)
-        : segments_(segments),
-          is_vertical_(is_vertical),
-          position_(position)
-    {}
+    CLineCollector(bool is_vertical, double position) : is_vertical_(is_vertical), position_(position) {}
 
     /// From `start` to `end`, where lines across it are so wide.
     void Add(const CBorderSide& side, double start, double end, double width_at_start, double width_at_end)
@@ -83,13 +79,28 @@ public:
         if (!goes_on) segments_.push_back({side, is_vertical_, start - width_at_start / 2, 0, position_});
         segments_.back().end = end + width_at_end / 2;
     }
+    void MoveTo(std::vector<CBorderSegment>& target) const
+    {
+        target.insert(target.end(), segments_.begin(), segments_.end());
+    }
 
 private:
-    std::vector<CBorderSegment>& segments_;
+    std::vector<CBorderSegment> segments_;
     bool is_vertical_;
     double position_;
     bool is_open_ = false;
 };
+
+/// Of the pieces on both sides of each point of a line, the wider one.
+std::vector<double> GetWidthsAtPoints(const std::vector<CBorderSide>& pieces)
+{
+    std::vector<double> widths(pieces.size() + 1);
+    for (std::size_t piece = 0; piece < pieces.size(); ++piece) {
+        widths[piece] = std::max(widths[piece], pieces[piece].width);
+        widths[piece + 1] = pieces[piece].width;
+    }
+    return widths;
+}
 
 } // namespace
 
@@ -97,43 +108,33 @@ std::vector<CBorderSegment> CCollapseGrid::GetSegments(std::uint32_t first, std:
                                                        const SPlaces& places) const
 {
     const std::uint32_t columns = grid_.GetColumnCount();
-    // Each piece once, with those that begin and end around it.
-    std::vector<std::vector<CBorderSide>> row_pieces, column_pieces;
-    for (std::uint32_t line = first; line <= end; ++line) {
-        row_pieces.emplace_back();
-        for (std::uint32_t column = 0; column < columns; ++column)
-            row_pieces.back().push_back(GetRowPiece(line, column));
-    }
-    for (std::uint32_t row = first; row < end; ++row) {
-        column_pieces.emplace_back();
-        for (std::uint32_t line = 0; line <= columns; ++line) column_pieces.back().push_back(GetColumnPiece(line, row));
-    }
-    const auto get_row_width = [&](std::uint32_t line, std::uint32_t column) {
-        double width = 0;
-        if (column > 0) width = row_pieces[line - first][column - 1].width;
-        if (column < columns) width = std::max(width, row_pieces[line - first][column].width);
-        return width;
-    };
-    const auto get_column_width = [&](std::uint32_t line, std::uint32_t column) {
-        double width = 0;
-        if (line > first) width = column_pieces[line - first - 1][column].width;
-        if (line < end) width = std::max(width, column_pieces[line - first][column].width);
-        return width;
-    };
-
+    std::vector<CLineCollector> verticals;
+    for (std::uint32_t line = 0; line <= columns; ++line) verticals.emplace_back(true, places.columns[line]);
     std::vector<CBorderSegment> segments;
+    // A table may have millions of places, so no more than the row above is kept: the lines between columns there, and
+    // how wide the line above them is.
+    std::vector<CBorderSide> above(columns + 1), below(columns + 1), pieces(columns);
+    std::vector<double> widths_above;
     for (std::uint32_t line = first; line <= end; ++line) {
-        CLineCollector collector(segments, false, places.rows[line - first]);
+        for (std::uint32_t column = 0; column < columns; ++column) pieces[column] = GetRowPiece(line, column);
+        for (std::uint32_t column = 0; column <= columns; ++column)
+            below[column] = line < end ? GetColumnPiece(column, line) : CBorderSide();
+        const double place = places.rows[line - first];
+        CLineCollector horizontal(false, place);
+        const auto get_width = [&](std::uint32_t column) { return std::max(above[column].width, below[column].width); };
         for (std::uint32_t column = 0; column < columns; ++column)
-            collector.Add(row_pieces[line - first][column], places.columns[column], places.columns[column + 1],
-                          get_column_width(line, column), get_column_width(line, column + 1));
+            horizontal.Add(pieces[column], places.columns[column], places.columns[column + 1], get_width(column),
+                           get_width(column + 1));
+        horizontal.MoveTo(segments);
+
+        std::vector<double> widths = GetWidthsAtPoints(pieces);
+        for (std::uint32_t column = 0; line > first && column <= columns; ++column)
+            verticals[column].Add(above[column], places.rows[line - first - 1], place, widths_above[column],
+                                  widths[column]);
+        widths_above = std::move(widths);
+        above.swap(below);
     }
-    for (std::uint32_t line = 0; line <= columns; ++line) {
-        CLineCollector collector(segments, true, places.columns[line]);
-        for (std::uint32_t row = first; row < end; ++row)
-            collector.Add(column_pieces[row - first][line], places.rows[row - first], places.rows[row - first + 1],
-                          get_row_width(row, line), get_row_width(row + 1, line));
-    }
+    for (const CLineCollector& vertical : verticals) vertical.MoveTo(segments);
     std::ranges::stable_sort(segments,
                              [](const CBorderSegment& a, const CBorderSegment& b) { return a.side.IsWeaker(b.side); });
     return segments;

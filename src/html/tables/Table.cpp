@@ -22,10 +22,11 @@ bool IsCaption(const CEntity& element)
 
 } // namespace
 
-CTable::CTable(const ISmartPtr<CEntity>& element)
+CTable::CTable(const ISmartPtr<CEntity>& element, CStepBudget& places)
     : element_(element),
       style_(element->GetStylePtr()),
-      is_body_(element->GetElementKind() == ElementKind::Body || element->GetElementKind() == ElementKind::BodyEx)
+      is_body_(element->GetElementKind() == ElementKind::Body || element->GetElementKind() == ElementKind::BodyEx),
+      grid_(places)
 {
     if (!is_body_) return;
     BeginRow(nullptr);

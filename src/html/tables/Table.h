@@ -20,7 +20,8 @@ namespace QV::XHTML {
 
 class CTable final : public CPlacedObject {
 public:
-    explicit CTable(const ISmartPtr<CEntity>& element);
+    /// `places`: see `CCellGrid`.
+    CTable(const ISmartPtr<CEntity>& element, CStepBudget& places);
     ~CTable() override;
 
     ObjectType GetObjectType() const override { return ObjectType::Table; }

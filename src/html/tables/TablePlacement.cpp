@@ -185,7 +185,10 @@ void CTable::DrawBox(const SPageFill& fill, qv_rect box, const StylePtr& style, 
 {
     if (!HasDecoration(*style, lines_ != nullptr, false)) return;
     const qv_rect& area = fill.page.area;
-    const std::uint32_t edges = ClipBoxToArea(box, {area.x, area.y, area.width, end - area.y});
+    const qv_rect shown(area.x, area.y, area.width, end - area.y);
+    // Most columns of a very wide table stand beside the page.
+    if (!box.Intersects(shown)) return;
+    const std::uint32_t edges = ClipBoxToArea(box, shown);
     DrawBoxDecoration(fill.target, {box, style, fill.index, nullptr}, &fill.page.layouter, edges,
                       lines_ ? BorderPlace::None : BorderPlace::BelowContent);
 }
@@ -254,6 +257,7 @@ void CTable::DrawLines(const SPageFill& fill)
 
     const double top = fill.page.area.y, bottom = fill.page.GetBottom();
     for (CBorderSegment& segment : lines_->GetSegments(fill.first_row, next_row_, places)) {
+        if (segment.GetRect().x > fill.page.area.GetMaxX()) continue;
         if (segment.is_vertical) {
             segment.start = std::max(segment.start, top);
             segment.end = std::min(segment.end, bottom);

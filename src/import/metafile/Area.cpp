@@ -13,10 +13,12 @@ CArea CArea::Combine(const CArea& first, const CArea& second, Mode mode, CStepBu
         if (b.IsEverything()) return a;
         points.Take(a.GetPointCount() + b.GetPointCount());
         if (a.is_outside_ && b.is_outside_)
-            return CArea(Drawing::Combine(*a.shape_, *b.shape_, CombineMode::Union, tolerance), true);
-        if (a.is_outside_) return CArea(Drawing::Combine(*b.shape_, *a.shape_, CombineMode::Difference, tolerance));
+            return CArea(Drawing::Combine(*a.shape_, *b.shape_, CombineMode::Union, tolerance, &points), true);
+        if (a.is_outside_)
+            return CArea(Drawing::Combine(*b.shape_, *a.shape_, CombineMode::Difference, tolerance, &points));
         return CArea(Drawing::Combine(*a.shape_, *b.shape_,
-                                      b.is_outside_ ? CombineMode::Difference : CombineMode::Intersection, tolerance));
+                                      b.is_outside_ ? CombineMode::Difference : CombineMode::Intersection, tolerance,
+                                      &points));
     };
     switch (mode) {
     case Mode::Intersect: return intersect(first, second);
@@ -27,7 +29,8 @@ CArea CArea::Combine(const CArea& first, const CArea& second, Mode mode, CStepBu
         const bool is_outside = first.is_outside_ != second.is_outside_;
         if (!first.shape_ || !second.shape_) return CArea(first.shape_ ? first.shape_ : second.shape_, is_outside);
         points.Take(first.GetPointCount() + second.GetPointCount());
-        return CArea(Drawing::Combine(*first.shape_, *second.shape_, CombineMode::ExclusiveOr, tolerance), is_outside);
+        return CArea(Drawing::Combine(*first.shape_, *second.shape_, CombineMode::ExclusiveOr, tolerance, &points),
+                     is_outside);
     }
     }
     return first;

@@ -51,7 +51,7 @@ public:
     };
 
     /// `merges_regions`: many rectangles clip as one outline.
-    CDeviceContext(const SDevice& device, CStepBudget& points, CStepBudget& pixels, bool merges_regions)
+    CDeviceContext(const SDevice& device, CStepBudget& points, COutputBudget& pixels, bool merges_regions)
         : device_(device),
           points_(points),
           pixels_(pixels),
@@ -123,7 +123,7 @@ private:
 
     SDevice device_;
     CStepBudget& points_;
-    CStepBudget& pixels_;
+    COutputBudget& pixels_;
     bool merges_regions_;
     SState state_;
     std::vector<SState> saved_;

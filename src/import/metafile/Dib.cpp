@@ -133,6 +133,13 @@ void DivideByAlpha(IBitmapDataEx& bitmap)
 
 } // namespace
 
+void TakePixels(COutputBudget& budget, std::uint64_t width, std::uint64_t height)
+{
+    constexpr std::uint64_t bytes_of_pixel = 4;
+    budget.Take(
+        MultiplySizes(MultiplySizes(width, height, Error::InvalidFormat), bytes_of_pixel, Error::InvalidFormat));
+}
+
 SDib ReadDib(const CRecordData& record, std::uint64_t offset, std::uint32_t usage)
 {
     const auto get_part = [&](std::uint64_t place) {
@@ -142,7 +149,7 @@ SDib ReadDib(const CRecordData& record, std::uint64_t offset, std::uint32_t usag
     return {get_part(offset), get_part(offset + 8), usage};
 }
 
-SDibPicture DecodeDib(const SDib& dib, const PalettePtr& palette, bool has_alpha, CStepBudget& pixels,
+SDibPicture DecodeDib(const SDib& dib, const PalettePtr& palette, bool has_alpha, COutputBudget& pixels,
                       const std::optional<SScanLines>& band)
 {
     if (dib.IsEmpty()) return {};
@@ -155,11 +162,11 @@ SDibPicture DecodeDib(const SDib& dib, const PalettePtr& palette, bool has_alpha
             // The header in front may say anything.
             const std::optional<Imaging::PictureHeader> info = GetImageInfo(file);
             if (!info) return {};
-            pixels.Take(MultiplySizes(info->width, info->height));
+            TakePixels(pixels, info->width, info->height);
             picture.bitmap = DecodeImage(file);
             return picture;
         }
-        pixels.Take(MultiplySizes(std::uint64_t(header.width), std::uint64_t(header.height)));
+        TakePixels(pixels, std::uint64_t(header.width), std::uint64_t(header.height));
         has_alpha = has_alpha && header.bits == 32;
         std::int64_t rows = band ? std::min<std::int64_t>(band->count, header.height) : header.height;
         if (header.compression != RunLength8 && header.compression != RunLength4)

@@ -37,8 +37,11 @@ struct SScanLines {
 };
 
 /// Indexed, RGB24, or RGBA32 with the colours as they are, no longer multiplied by alpha. Empty for what can't be read.
+/// Each pixel as large as any may be.
+void TakePixels(COutputBudget& budget, std::uint64_t width, std::uint64_t height);
+
 /// `palette` is that of the state, and may be null. `pixels` pays for the picture.
-SDibPicture DecodeDib(const SDib& dib, const PalettePtr& palette, bool has_alpha, CStepBudget& pixels,
+SDibPicture DecodeDib(const SDib& dib, const PalettePtr& palette, bool has_alpha, COutputBudget& pixels,
                       const std::optional<SScanLines>& band = std::nullopt);
 
 /// For pictures of one bit: the stencil that paints where the pixels have this value.

@@ -1,5 +1,6 @@
 // Pictures and metafiles in EMF+ drawings.
 #include "codecs/images/ImageFiles.h"
+#include "import/metafile/Dib.h"
 #include "import/metafile/GDIPlusObjects.h"
 #include "pdf/content/images/XOImage.h"
 #include "pdf/core/DocProps.h"
@@ -70,7 +71,7 @@ void SetPalette(CStreamBitmap& bitmap, const std::vector<ArgbColor>& colors, boo
 }
 
 /// Null for pixels of unknown kinds.
-ISmartPtr<IBitmapDataEx> ReadPixels(CDataCursor cursor, CStepBudget& pixels)
+ISmartPtr<IBitmapDataEx> ReadPixels(CDataCursor cursor, COutputBudget& pixels)
 {
     constexpr std::uint32_t indexed = 0x10000;
     const auto width = cursor.Take<std::int32_t>(), height = cursor.Take<std::int32_t>(),
@@ -88,7 +89,7 @@ ISmartPtr<IBitmapDataEx> ReadPixels(CDataCursor cursor, CStepBudget& pixels)
     if (stride < 0 || (std::uint64_t(width) * kind->bits + 7) / 8 > std::uint64_t(stride))
         ThrowError(Error::InvalidFormat);
     const CRecordData rows = cursor.TakePart(std::uint64_t(stride) * std::uint64_t(height));
-    pixels.Take(std::uint64_t(width) * std::uint64_t(height));
+    GDI::TakePixels(pixels, std::uint64_t(width), std::uint64_t(height));
     const auto bitmap = CStreamBitmap::Create(std::uint32_t(width), std::uint32_t(height), kind->format);
     const CBitmapRows target(*bitmap);
     for (std::uint32_t y = 0; y < std::uint32_t(height); ++y) {
@@ -99,13 +100,13 @@ ISmartPtr<IBitmapDataEx> ReadPixels(CDataCursor cursor, CStepBudget& pixels)
     return bitmap;
 }
 
-ISmartPtr<PDF::IXOImage> ReadFile(const CRecordData& file, PDF::CDocProps& document, CStepBudget& pixels)
+ISmartPtr<PDF::IXOImage> ReadFile(const CRecordData& file, PDF::CDocProps& document, COutputBudget& pixels)
 {
     const std::span<const std::uint8_t> bytes = file.GetBytes();
     const StreamPtr stream = CreateMemoryStream(bytes.data(), bytes.size());
     const std::optional<Imaging::PictureHeader> header = GetImageInfo(stream);
     if (!header) return nullptr;
-    pixels.Take(MultiplySizes(header->width, header->height));
+    GDI::TakePixels(pixels, header->width, header->height);
     try {
         return document.CreateImageFromStream(stream);
     } catch (const CException& error) {

@@ -36,11 +36,12 @@ ISmartPtr<PDF::IXOFormEx> CImport::Run(const CRecordData& file, double resolutio
 CImport::CImport(PDF::IDOMService& document, std::uint64_t size, std::uint32_t flags)
     : document_(document),
       flags_(flags),
-      points_(Limits::Points + 2 * size),
-      pixels_(Limits::Pixels + 8 * size),
+      budget_(document),
       fonts_(document),
       shared_images_before_(document.GetDocProps().GetImageDeduplication())
 {
+    Grow(budget_->drawing, size / Limits::BytesOfPoint);
+    Grow(budget_->pixels, size * Limits::PixelBytesOfByte);
     document.GetDocProps().SetImageDeduplication(true);
 }
 

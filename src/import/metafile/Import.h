@@ -6,6 +6,7 @@
 #include "import/metafile/Limits.h"
 #include "import/metafile/RecordData.h"
 #include "pdf/content/xoforms/XOForm.h"
+#include "pdf/core/document/ImportBudget.h"
 
 #include <map>
 #include <memory>
@@ -22,8 +23,8 @@ public:
 
     PDF::IDOMService& GetDocument() const { return document_; }
     std::uint32_t GetFlags() const { return flags_; }
-    CStepBudget& GetPoints() { return points_; }
-    CStepBudget& GetPixels() { return pixels_; }
+    CStepBudget& GetPoints() { return budget_->drawing; }
+    COutputBudget& GetPixels() { return budget_->pixels; }
     PDF::CLoadedFonts& GetFonts() { return fonts_; }
     /// The same each time.
     const CTextFace& FindFace(const SFontChoice& wanted);
@@ -44,7 +45,7 @@ private:
     std::uint32_t flags_;
     std::uint32_t depth_ = 0;
     std::uint32_t losses_ = 0;
-    CStepBudget points_, pixels_;
+    PDF::CImportBudget budget_;
     PDF::CLoadedFonts fonts_;
     std::map<SFontChoice, std::unique_ptr<CTextFace>> faces_;
     std::map<PDF::IFontEx*, ISmartPtr<PDF::IFontEx>> used_fonts_;

@@ -11,10 +11,8 @@ constexpr std::uint32_t MetafileDepth = 8;
 constexpr std::uint32_t RegionDepth = 200;
 /// EMR_SAVEDC without its EMR_RESTOREDC.
 constexpr std::size_t SavedStates = 4096;
-/// Points that one import writes or clips, besides two for each byte of the file: a single path may be used by any
-/// number of records.
-constexpr std::uint64_t Points = 1'000'000;
-/// Pixels of all pictures of one import, besides eight for each byte.
-constexpr std::uint64_t Pixels = 50'000'000;
+/// What the bytes of a metafile add to the document's budget: points that are written or clipped, since a single path may
+/// be used by any number of records, and bytes of pixels. Real ones have a point for six bytes at most.
+constexpr std::uint64_t BytesOfPoint = 4, PixelBytesOfByte = 32;
 
 } // namespace QV::Metafile::Limits

@@ -132,7 +132,7 @@ struct CPictureRecords::SLook {
     const Metafile::CArea* within = nullptr;
 };
 
-CPictureRecords::CPictureRecords(CGDIPainter& painter, CShapeRecords& shapes, CStepBudget& pixels)
+CPictureRecords::CPictureRecords(CGDIPainter& painter, CShapeRecords& shapes, COutputBudget& pixels)
     : painter_(painter),
       shapes_(shapes),
       pixels_(pixels)
@@ -295,7 +295,7 @@ void CPictureRecords::KeepCoverage(const SPicture& picture)
 {
     const CBrush& brush = painter_.GetContext().GetState().brush;
     if (!brush.pattern || !(painter_.GetFlags() & PDF::MetafileFlag::RasterSequences)) return;
-    pixels_.Take(std::uint64_t(brush.pattern->GetWidth()) * brush.pattern->GetHeight());
+    TakePixels(pixels_, brush.pattern->GetWidth(), brush.pattern->GetHeight());
     coverage_ = {picture.destination, MeasureCoverage(*brush.pattern)};
 }
 

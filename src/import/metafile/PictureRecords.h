@@ -12,7 +12,7 @@ namespace QV::GDI {
 /// seen from the records that follow.
 class CPictureRecords {
 public:
-    CPictureRecords(CGDIPainter& painter, CShapeRecords& shapes, CStepBudget& pixels);
+    CPictureRecords(CGDIPainter& painter, CShapeRecords& shapes, COutputBudget& pixels);
 
     /// `next` stands behind the record. False for records that draw no picture.
     bool Handle(const SRecord& record, const CEMFReader& next);
@@ -54,7 +54,7 @@ private:
 
     CGDIPainter& painter_;
     CShapeRecords& shapes_;
-    CStepBudget& pixels_;
+    COutputBudget& pixels_;
     std::optional<SSequence> sequence_;
     /// The next picture shows where this one is light.
     std::shared_ptr<const SPicture> light_mask_;

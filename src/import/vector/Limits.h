@@ -7,8 +7,9 @@ namespace QV::SVG::Limits {
 
 /// Elements inside each other, references counted. Real drawings have some tens.
 constexpr std::uint32_t DrawingDepth = 200;
-/// What references may add to the elements of a drawing: each is drawn so many times on average, and some more.
-constexpr std::uint64_t DrawnPerElement = 10, DrawnBesides = 1'000'000;
+/// What references may add to the elements of a drawing: each is drawn so many times on average, besides what the whole
+/// document has to spare.
+constexpr std::uint64_t DrawnPerElement = 10;
 /// Points of an outline, and letters of an attribute, that count as much as one more element.
 constexpr std::uint64_t PointsOfElement = 10;
 /// Gradients and patterns that take from each other, one after the other, what they don't say themselves.

@@ -23,7 +23,7 @@ CImageCache::SImage CImageCache::Load(const StreamPtr& data)
     const bool is_metafile = IsMetafile(*data);
     if (!is_metafile) {
         const auto bitmap = MakeRef<CSharedBitmap>();
-        bitmap->Load(data);
+        bitmap->Load(data, &pages_.GetBudget().pixels);
         if (bitmap->GetWidth() && bitmap->GetHeight()) return {bitmap, {}};
         data->Rewind();
     }

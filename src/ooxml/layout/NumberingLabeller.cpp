@@ -1,5 +1,6 @@
 #include "ooxml/layout/NumberingLabeller.h"
 
+#include "base/Numbers.h"
 #include "fonts/SymbolCharacters.h"
 #include "platform/text/TextHelpers.h"
 
@@ -87,7 +88,7 @@ std::u16string CNumberingLabeller::GetLabel(const Word::CNumberingProperties& nu
     const SLevel* level = FindLevel(list, numbering.level.value_or(0));
     if (!level) return {};
     const auto [counter, begins] = list.counters->try_emplace(level->index, level->start);
-    if (!begins) ++counter->second;
+    if (!begins) counter->second = GetNextNumber(counter->second);
     for (const SLevel& other : list.levels) {
         // What was passed over counts as if it had been there.
         if (other.index < level->index) list.counters->try_emplace(other.index, other.start);

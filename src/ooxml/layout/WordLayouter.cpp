@@ -1,5 +1,6 @@
 #include "ooxml/layout/WordLayouter.h"
 
+#include "base/Numbers.h"
 #include "content/objects/RichGroup.h"
 #include "ooxml/BaseDocument.h"
 #include "ooxml/Limits.h"
@@ -10,12 +11,6 @@ namespace QV::OOXML {
 
 using namespace Content;
 
-static std::uint32_t GetMostPages(const CWordProcessing& document)
-{
-    const std::uint64_t size = document.GetMainPart()->ReadData()->GetSize();
-    return std::uint32_t(std::min<std::uint64_t>(Limits::LaidOutPages + size / Limits::BytesPerPage, UINT32_MAX));
-}
-
 CWordLayouter::CWordLayouter(CWordProcessing& document, CRCDocProvider& pages)
     : reader_(document),
       resolver_(reader_.GetStyles(), reader_.GetNumbering()),
@@ -24,9 +19,10 @@ CWordLayouter::CWordLayouter(CWordProcessing& document, CRCDocProvider& pages)
       images_(reader_.GetPackage(), pages),
       labeller_(reader_.GetNumbering()),
       context_{resolver_, fonts_, labeller_, {}},
-      flow_(context_),
-      most_pages_(GetMostPages(document))
+      flow_(context_)
 {
+    pages_.GetBudget().AddPackage(reader_.GetPackage().GetPackedSize());
+    pages_.GetBudget().AddSource(document.GetMainPart()->ReadData()->GetSize());
     context_.numbers.number = 0;
 }
 
@@ -34,7 +30,7 @@ void CWordLayouter::Layout(ICombineProgress* progress)
 {
     for (bool has_more = true; has_more;) {
         if (progress && !progress->OnPage(pages_.GetPageCount(), 0)) break;
-        if (pages_.GetPageCount() >= most_pages_) ThrowError(Error::InvalidFormat);
+        pages_.GetBudget().pages.Take();
         AddPage();
         is_section_start_ = false;
         if (!reader_.IsSectionEnd() || flow_.HasPending()) continue;
@@ -50,11 +46,11 @@ void CWordLayouter::BeginPageNumber()
     const Word::CSection& section = reader_.GetCurrentSection();
     std::int32_t& number = context_.numbers.number;
     if (later_number_) number = *std::exchange(later_number_, {});
-    number = is_section_start_ && section.first_page_number ? *section.first_page_number : number + 1;
+    number = is_section_start_ && section.first_page_number ? *section.first_page_number : GetNextNumber(number);
     const bool is_odd = number % 2;
     const bool is_wrong = (section.type == Word::SectionType::EvenPage && is_odd) ||
                           (section.type == Word::SectionType::OddPage && !is_odd);
-    if (is_section_start_ && is_wrong) ++number;
+    if (is_section_start_ && is_wrong) number = GetNextNumber(number);
     context_.numbers.format = section.page_number_format.value_or(Word::NumberFormat::Decimal);
 }
 

@@ -61,7 +61,6 @@ private:
     bool is_section_start_ = true;
     /// What a section that began further down on the page would have it numbered.
     std::optional<std::int32_t> later_number_;
-    std::uint32_t most_pages_;
     /// By part and width.
     std::map<std::pair<std::string, double>, double> heights_;
     /// With what can't be painted yet.

@@ -10,6 +10,7 @@
 #include "ooxml/sheets/SheetPainter.h"
 
 #include <algorithm>
+#include <set>
 
 namespace QV::OOXML {
 
@@ -80,6 +81,8 @@ struct SSheetSource {
     CWorksheetPart cells;
     /// For the layout, and for drawing each page once.
     CStepBudget letters;
+    /// Of them, those for its own bytes.
+    std::uint64_t own_letters;
     CLongTexts long_texts{book->workbook, cells};
 };
 
@@ -123,7 +126,9 @@ public:
           book_(std::make_shared<SWorkbookSource>(FindRoot(FindPart(RelationType::Styles)), FindRoot(FindPart(Theme)),
                                                   CountsFrom1904()))
     {
+        pages_.GetBudget().AddPackage(package_.GetPackage().GetPackedSize());
         ReadStrings();
+        spare_letters_ = LeastLetters + strings_size_ * LettersPerByte;
         MeasureDigits();
     }
 
@@ -137,7 +142,9 @@ public:
             sheet.SetLeftOut(false);
             if (!sheet.GetImportOptions().GetInclude()) continue;
             const std::string name = relationships->GetPartById(sheet.GetRelationshipId());
-            const std::shared_ptr<SSheetSource> source = name.empty() ? nullptr : ReadSheet(name);
+            // Each sheet has a part of its own. A list of ten thousand names for one takes a few kilobytes.
+            const bool is_new = !name.empty() && known_parts_.insert(name).second;
+            const std::shared_ptr<SSheetSource> source = is_new ? ReadSheet(name) : nullptr;
             sheet.SetLeftOut(!source);
             is_complete = is_complete && source;
             if (source && !LayoutSheet(sheet, source)) return;
@@ -210,11 +217,11 @@ private:
             const ISmartPtr<OPC::XmlPart> part = package_.GetPackage().GetXmlPart(part_name);
             if (!part) return;
             const std::uint64_t size = part->ReadData()->GetSize();
-            most_pages_ = Limits::LaidOutPages + size / Limits::BytesPerPage;
-            const CStepBudget letters(LeastLetters + (size + strings_size_) * LettersPerByte);
+            pages_.GetBudget().AddSource(size);
+            const std::uint64_t own_letters = size * LettersPerByte;
             source = std::make_shared<SSheetSource>(
                 book_, CWorksheetPart(package_.GetPackage(), *part, book_->styles, book_->strings, digit_width_),
-                letters);
+                CStepBudget(own_letters + spare_letters_), own_letters);
         });
         return source;
     }
@@ -231,12 +238,16 @@ private:
         CWorksheetPart& cells = source->cells;
         has_content_ = has_content_ || HasContent(cells);
         // Each may stand on a page of its own.
-        most_pages_ += cells.GetDrawings().size();
+        Grow(pages_.GetBudget().pages, cells.GetDrawings().size());
         book_->workbook.letters = source->long_texts.letters = source->letters;
         CSheetFit fit(book_->workbook, cells, source->long_texts);
         fit.GrowRows();
         const std::vector<SSpread> spreads = fit.FindSpreads();
         source->letters = book_->workbook.letters;
+        // What a sheet takes beyond its own share, the others don't have.
+        const std::uint64_t own = source->own_letters;
+        const std::uint64_t spent = own + spare_letters_ - source->letters.GetLeft() + fit.GetShownLetters();
+        spare_letters_ -= std::min(spare_letters_, spent - std::min(spent, own));
         letters_left_ =
             std::exchange(source->long_texts.letters, CStepBudget(std::numeric_limits<std::uint64_t>::max()));
         const IExcelImport& options = sheet.GetImportOptions();
@@ -293,9 +304,10 @@ private:
                         const CLongTexts& long_texts)
     {
         Pages pages;
+        CStepBudget& budget = pages_.GetBudget().pages;
+        const std::uint64_t most_pages = budget.GetLeft();
         const auto add = [&](const PageKey& key) {
-            pages.try_emplace(key);
-            if (pages.size() > most_pages_) ThrowError(Error::InvalidFormat);
+            if (pages.try_emplace(key).second) budget.Take();
         };
         constexpr double least_size = 0.001;
         for (const SRow& row : sheet.GetRows()) {
@@ -326,7 +338,7 @@ private:
         }
         if (pages.empty()) add({0, 0});
 
-        CStepBudget steps(most_pages_ * 10);
+        CStepBudget steps(most_pages * 10);
         for (const SSpread& spread : spreads) {
             // A merged range as large as the sheet has too many places to look for its fill.
             const SCellRange& range = steps.TryTake(bands.Count(spread.whole)) ? spread.whole : spread.text;
@@ -348,9 +360,10 @@ private:
     int digit_width_ = 7;
     const std::shared_ptr<SWorkbookSource> book_;
     std::uint64_t strings_size_ = 0;
-    /// Of the sheet that was read last.
-    std::uint64_t most_pages_ = 0;
     bool has_content_ = false;
+    std::set<std::string> known_parts_;
+    /// For all sheets together, besides what each has for its bytes.
+    std::uint64_t spare_letters_ = 0;
     /// Of the sheet, for long texts that pages lay out again.
     CStepBudget letters_left_{0};
 };

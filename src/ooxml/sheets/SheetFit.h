@@ -25,6 +25,8 @@ public:
     /// Code 0x4005 when drawing the texts would take more letters than the workbook has left.
     std::vector<SSpread> FindSpreads();
     /// Whether the sheet's long texts are short enough for those lines, too, that no row shows.
+    /// What drawing the long texts will take, after `FindSpreads`.
+    std::uint64_t GetShownLetters() const { return shown_letters_; }
     bool MayDrawHiddenLines() const { return letters_ <= MostHiddenLetters; }
 
 private:

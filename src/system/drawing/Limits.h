@@ -13,6 +13,9 @@ constexpr std::int64_t BitmapPixels = std::int64_t(1) << 28;
 /// shapes, and where each has a colour of its own, each takes about one kilobyte.
 constexpr std::uint64_t PrintedPage = std::uint64_t(3) << 29;
 
+/// Of the edges of polygons that are combined, in one go. A million take some seconds.
+constexpr std::uint64_t Crossings = 1'000'000;
+
 /// Bytes that the shapes of all clips may take. Those that come later clip by their boxes alone.
 constexpr std::size_t ClipMemory = 256 << 20;
 /// Clips inside each other that have shapes, and those of them that have smooth edges.

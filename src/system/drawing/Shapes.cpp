@@ -119,9 +119,9 @@ public:
         for (Polygon& polygon : clips.areas) clipper_.AddClip(std::move(polygon));
     }
 
-    PolygonClipper::Result Execute(PolygonClipper::Operation operation) const
+    PolygonClipper::Result Execute(PolygonClipper::Operation operation, CStepBudget* crossings = nullptr) const
     {
-        return clipper_.Execute(operation, first_rule_, second_rule_);
+        return clipper_.Execute(operation, first_rule_, second_rule_, crossings);
     }
 
 private:
@@ -200,12 +200,14 @@ Relation Compare(const Geometry& first, const Geometry& second, double tolerance
     return rest > sliver ? Relation::Overlap : Relation::Contains;
 }
 
-GeometryPtr Combine(const Geometry& first, const Geometry& second, CombineMode mode, double tolerance)
+GeometryPtr Combine(const Geometry& first, const Geometry& second, CombineMode mode, double tolerance,
+                    CStepBudget* crossings)
 {
     static constexpr PolygonClipper::Operation operations[] = {
         PolygonClipper::Operation::Union, PolygonClipper::Operation::Intersection,
         PolygonClipper::Operation::ExclusiveOr, PolygonClipper::Operation::Difference};
-    const PolygonClipper::Result result = Pair(first, second, tolerance).Execute(operations[std::size_t(mode)]);
+    const PolygonClipper::Result result =
+        Pair(first, second, tolerance).Execute(operations[std::size_t(mode)], crossings);
     GeometryCollector collector;
     const auto collect = [&](const std::vector<Polygon>& polygons, bool filled) {
         for (const Polygon& polygon : polygons) {

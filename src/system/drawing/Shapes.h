@@ -1,6 +1,7 @@
 // What is known about a shape, and shapes made of others.
 #pragma once
 
+#include "base/Guards.h"
 #include "system/drawing/Geometry.h"
 #include "system/drawing/Stroke.h"
 
@@ -33,9 +34,9 @@ enum class CombineMode : std::uint8_t {
     /** The first without the second. */ Difference
 };
 /// Hollow figures take part as lines: an intersection keeps what of them lies inside the second shape, a difference
-/// what lies outside.
-GeometryPtr Combine(const Geometry& first, const Geometry& second, CombineMode mode,
-                    double tolerance = ScreenTolerance);
+/// what lies outside. `crossings`: see `PolygonClipper::Execute`.
+GeometryPtr Combine(const Geometry& first, const Geometry& second, CombineMode mode, double tolerance = ScreenTolerance,
+                    CStepBudget* crossings = nullptr);
 
 /// The area that a pen covers, as a shape. Dashes outside `visible` may be left out.
 GeometryPtr Widen(const Geometry& geometry, double width, const StrokeStyle& style = {},

@@ -1,15 +1,18 @@
 // Pages of XPS documents on their way into PDF documents.
+#include "base/Guards.h"
 #include "pdf/content/PagesEx.h"
 #include "pdf/content/XPSPages.h"
 #include "pdf/core/DocumentEx.h"
 #include "pdf/core/Dom.h"
 #include "pdf/core/objects/StreamData.h"
 #include "pdf/transform/combining/RCDocToPDFCombiner.h"
+#include "platform/Limits.h"
 #include "platform/Log.h"
 #include "xps/ViewableXPS.h"
 #include "xps/convert/ContentToPDF.h"
 #include "xps/pages/Links.h"
 
+#include <map>
 #include <set>
 
 namespace QV::XPS {
@@ -32,10 +35,18 @@ public:
     const Properties& GetProperties() override { return no_properties_; }
 
 private:
+    void FillPage(CPage& source, PDF::IPageEx& page);
     void CopyOutline(const COutlineItem& from, CRCOutline& to) const;
 
     ISmartPtr<CDocument> document_;
     std::set<std::uint32_t> damaged_pages_;
+    struct SWritten {
+        ISmartPtr<CPage> source;
+        ISmartPtr<PDF::IPageEx> page;
+    };
+    /// By the names of their parts: a document may show one on many pages.
+    std::map<std::string, SWritten, std::less<>> written_;
+    CStepBudget repeated_pages_{QV::Limits::LaidOutPages};
     PDF::CPageResourceCache shared_;
     /// Of the page that was asked for last.
     mutable Links links_;
@@ -44,13 +55,32 @@ private:
     Properties no_properties_;
 };
 
+void CPagesForPDF::FillPage(CPage& source, PDF::IPageEx& page)
+{
+    const auto known = written_.find(source.GetPartName());
+    if (known == written_.end()) {
+        PDF::FillPageFromXPS(page, source, &shared_);
+        // They are needed once all pages are there, and this one's markup need not be read again then.
+        source.GetOwnLinks();
+        written_[source.GetPartName()] = {ISmartPtr<CPage>(&source), ISmartPtr<PDF::IPageEx>(&page)};
+        return;
+    }
+    // Each page gets links of its own.
+    repeated_pages_.Take(1 + known->second.source->GetOwnLinks().GetCount());
+    PDF::IDictionary &first = known->second.page->GetDictionary(), &repeated = page.GetDictionary();
+    page.SetMediaBox(known->second.page->GetMediaBox());
+    for (const std::string_view key : {"Contents", "Resources"})
+        if (PDF::IObject* value = first.Get(key)) {
+            PDF::MakeIndirect(value);
+            repeated.Set(key, repeated.GetFactory().MakeReference(value));
+        }
+}
+
 void CPagesForPDF::WritePage(std::uint32_t index, PDF::IPageEx& page)
 {
     const ISmartPtr<CPage> source = document_->GetOwnPage(index);
     try {
-        PDF::FillPageFromXPS(page, *source, &shared_);
-        // They are needed once all pages are there, and this one's markup need not be read again then.
-        source->GetOwnLinks();
+        FillPage(*source, page);
     } catch (const CException& error) {
         // One damaged page doesn't take the others along: a blank one has its place, so that links lead where they did.
         if (error.GetCode() != Error::InvalidFormat || !damaged_pages_.insert(index).second ||
@@ -65,7 +95,9 @@ const IConvertedPages::Links& CPagesForPDF::GetPageLinks(std::uint32_t index) co
 {
     links_.clear();
     if (damaged_pages_.contains(index)) return links_;
-    const ILinksEx& links = document_->GetOwnPage(index)->GetOwnLinks();
+    const ISmartPtr<CPage> page = document_->GetOwnPage(index);
+    const auto written = written_.find(page->GetPartName());
+    const ILinksEx& links = (written == written_.end() ? *page : *written->second.source).GetOwnLinks();
     for (std::uint32_t number = 0; number < links.GetCount(); ++number) {
         const ISmartPtr<ILinkEx> link = links.GetLink(number);
         if (!link->IsInternal()) {

@@ -8,7 +8,7 @@ using Content::CSharedBitmap;
 using Content::ISharedBitmap;
 
 /// Null for one that can't be read.
-static ISmartPtr<CSharedBitmap> MakePicture(CXPSImage& image, IColorTransformer* profile)
+static ISmartPtr<CSharedBitmap> MakePicture(CXPSImage& image, IColorTransformer* profile, COutputBudget& budget)
 {
     const auto picture = MakeRef<CSharedBitmap>();
     if (!profile && image.GetImageKind() == Graphics::ImageContainer::JPEG) {
@@ -19,7 +19,7 @@ static ISmartPtr<CSharedBitmap> MakePicture(CXPSImage& image, IColorTransformer*
             if (error.GetCode() == Error::OutOfMemory) throw;
         }
     }
-    const ISmartPtr<Graphics::IBitmapDataEx> pixels = image.Decode(profile);
+    const ISmartPtr<Graphics::IBitmapDataEx> pixels = image.Decode(profile, &budget);
     if (!pixels) return nullptr;
     picture->SetBitmap(pixels);
     return picture;
@@ -35,7 +35,7 @@ ISmartPtr<ISharedBitmap> CPackageParts::LoadPicture(const SPicture& parts)
     if (!image) return nullptr;
     const ISmartPtr<CColorTransformer> profile =
         parts.profile.empty() ? nullptr : resources_.GetColorTransformer(parts.profile);
-    const ISmartPtr<CSharedBitmap> picture = MakePicture(*image, profile.Get());
+    const ISmartPtr<CSharedBitmap> picture = MakePicture(*image, profile.Get(), resources_.GetPixelBudget());
     if (picture) pictures_.insert_or_assign(parts, SLoadedPicture{picture, picture->GetId()});
     return picture;
 }

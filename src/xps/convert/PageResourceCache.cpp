@@ -33,10 +33,11 @@ void CPageResourceCache::EmbedFonts()
             builder->Finish(true);
 }
 
-static ISmartPtr<IXOImage> MakeImage(CDocProps& properties, CXPSImage& image, IColorTransformer* profile)
+static ISmartPtr<IXOImage> MakeImage(CDocProps& properties, CXPSImage& image, IColorTransformer* profile,
+                                     COutputBudget& budget)
 {
     const auto take_pixels = [&]() -> ISmartPtr<IXOImage> {
-        const ISmartPtr<Graphics::IBitmapDataEx> pixels = image.Decode(profile);
+        const ISmartPtr<Graphics::IBitmapDataEx> pixels = image.Decode(profile, &budget);
         return pixels ? properties.CreateImageFromBitmap(pixels, ImageFilter::Unknown, 0, false) : nullptr;
     };
     if (profile) return take_pixels();
@@ -58,7 +59,8 @@ IStreamObject* CPageResourceCache::GetImage(CResources& resources, const std::st
     if (!image) return nullptr;
     const ISmartPtr<CColorTransformer> colors = profile.empty() ? nullptr : resources.GetColorTransformer(profile);
     try {
-        known->second = QV::Content::GetImageStream(MakeImage(document_.GetDocProps(), *image, colors.Get()));
+        known->second = QV::Content::GetImageStream(
+            MakeImage(document_.GetDocProps(), *image, colors.Get(), resources.GetPixelBudget()));
     } catch (const CException& error) {
         if (error.GetCode() != Error::InvalidFormat) throw;
         Log::WriteLine(1, "XPS image can't be read");

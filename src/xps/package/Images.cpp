@@ -40,10 +40,13 @@ qv_size CXPSImage::GetSize()
     return {header.width * units_per_inch / header.resolution_x, header.height * units_per_inch / header.resolution_y};
 }
 
-ISmartPtr<IBitmapDataEx> CXPSImage::Decode(IColorTransformer* profile)
+ISmartPtr<IBitmapDataEx> CXPSImage::Decode(IColorTransformer* profile, COutputBudget* pixels)
 {
     try {
-        return Graphics::DecodeImage(part_->ReadData(), profile ? profile->GetProfileStream() : nullptr);
+        const auto bitmap = Graphics::DecodeImage(part_->ReadData(), profile ? profile->GetProfileStream() : nullptr,
+                                                  false, is_paid_ ? nullptr : pixels);
+        is_paid_ |= pixels != nullptr;
+        return bitmap;
     } catch (const CException& error) {
         if (error.GetCode() != Error::InvalidFormat) throw;
         Log::WriteLine(1, "XPS image can't be read");

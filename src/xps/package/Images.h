@@ -1,6 +1,7 @@
 // Pictures and colour profiles of a package.
 #pragma once
 
+#include "base/Guards.h"
 #include "codecs/images/ColorProfile.h"
 #include "codecs/packages/OpcPackage.h"
 #include "system/imaging/Decoder.h"
@@ -27,14 +28,16 @@ public:
 
     /// As large as it is shown: in units of 1/96 inch.
     qv_size GetSize();
-    /// With a profile in place of its own.
-    ISmartPtr<Graphics::IBitmapDataEx> Decode(IColorTransformer* profile);
+    /// With a profile in place of its own. `pixels` pays for them the first time: what has been shown once can be shown
+    /// again.
+    ISmartPtr<Graphics::IBitmapDataEx> Decode(IColorTransformer* profile, COutputBudget* pixels = nullptr);
     const Imaging::PictureHeader& GetHeader();
 
 private:
     ISmartPtr<OPC::Part> part_;
     std::string name_;
     std::optional<Imaging::PictureHeader> header_;
+    bool is_paid_ = false;
 };
 
 class CColorTransformer final : public CRefCounter<IColorTransformer> {

@@ -151,7 +151,7 @@ ISmartPtr<IBitmapDataEx> CResources::GetPixels(std::string_view name, std::strin
     const ISmartPtr<CXPSImage> image = FindImage(name);
     if (!image) return nullptr;
     const ISmartPtr<CColorTransformer> colors = profile.empty() ? nullptr : GetColorTransformer(profile);
-    pixels.bitmap = image->Decode(colors.Get());
+    pixels.bitmap = image->Decode(colors.Get(), &GetPixelBudget());
     pixels.is_damaged = !pixels.bitmap;
     if (pixels.is_damaged) return nullptr;
     pixels.bytes =
@@ -159,6 +159,17 @@ ISmartPtr<IBitmapDataEx> CResources::GetPixels(std::string_view name, std::strin
     const ISmartPtr<IBitmapDataEx> answer = pixels.bitmap;
     DropPixels(Limits::KeptPixels);
     return answer;
+}
+
+COutputBudget& CResources::GetPixelBudget()
+{
+    // Hosts may add pictures at any time.
+    const std::uint64_t size = package_.GetPackedSize();
+    if (size > budget_size_) {
+        Grow(pixel_budget_, (size - budget_size_) * QV::Limits::PixelBytesOfByte);
+        budget_size_ = size;
+    }
+    return pixel_budget_;
 }
 
 /// The ones used longest ago go first. The last one stays in any case.

@@ -2,6 +2,7 @@
 #pragma once
 
 #include "graphics/text/GlyphsMeasure.h"
+#include "platform/documents/ConversionBudget.h"
 #include "xps/package/Fonts.h"
 #include "xps/package/Images.h"
 #include "xps/package/PartNames.h"
@@ -52,6 +53,9 @@ public:
     XML::Node* GetDictionaryRoot(std::string_view name);
     /// The pixels of a picture, kept until others need the room. `profile` names the part of one, or is empty.
     ISmartPtr<Graphics::IBitmapDataEx> GetPixels(std::string_view name, std::string_view profile);
+
+    /// For the pictures of all pages together.
+    COutputBudget& GetPixelBudget();
 
     // Writing
 
@@ -114,6 +118,9 @@ private:
     ByName<ISmartPtr<OPC::XmlPart>> dictionaries_;
     ByName<SPixels> pixels_;
     std::uint64_t pixel_uses_ = 0;
+    COutputBudget pixel_budget_{QV::Limits::PixelBytes};
+    /// Bytes of the package that the budget has grown with.
+    std::uint64_t budget_size_ = 0;
     std::vector<SSystemFont> system_fonts_;
     ISmartPtr<Text::MemoryFonts> font_cache_ = MakeRef<Text::MemoryFonts>();
     ISmartPtr<OPC::XmlPart> shared_dictionary_;

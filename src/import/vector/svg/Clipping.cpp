@@ -25,6 +25,9 @@ public:
 /// Shapes of one clip, in its units. How fine they are cut follows from its size.
 class CClipShapes {
 public:
+    /// `steps` pays for crossings of their outlines.
+    explicit CClipShapes(CStepBudget& steps) : steps_(steps) {}
+
     void Add(const GeometryPtr& shape)
     {
         const qv_rect box = shape->GetBounds();
@@ -40,15 +43,15 @@ public:
         PolygonClipper all(GetScale());
         for (const GeometryPtr& shape : shapes_)
             for (const Drawing::Polygon& polygon : Combine(*shape, nullptr)) all.AddSubject(polygon);
-        return MakeShape(
-            all.Execute(PolygonClipper::Operation::Union, PolygonClipper::Rule::NonZero, PolygonClipper::Rule::NonZero)
-                .areas);
+        return MakeShape(all.Execute(PolygonClipper::Operation::Union, PolygonClipper::Rule::NonZero,
+                                     PolygonClipper::Rule::NonZero, &steps_)
+                             .areas);
     }
 
     /// What the one shape has in common with another one.
-    static GeometryPtr Intersect(const GeometryPtr& shape, const Drawing::Geometry& other)
+    static GeometryPtr Intersect(const GeometryPtr& shape, const Drawing::Geometry& other, CStepBudget& steps)
     {
-        CClipShapes shapes;
+        CClipShapes shapes(steps);
         shapes.Add(shape);
         return MakeShape(shapes.Combine(*shape, &other));
     }
@@ -74,10 +77,11 @@ private:
         PolygonClipper clipper(GetScale());
         for (Drawing::Polygon& polygon : GetPolygons(shape)) clipper.AddSubject(std::move(polygon));
         if (!other)
-            return clipper.Execute(PolygonClipper::Operation::Union, GetRule(shape), PolygonClipper::Rule::NonZero)
+            return clipper
+                .Execute(PolygonClipper::Operation::Union, GetRule(shape), PolygonClipper::Rule::NonZero, &steps_)
                 .areas;
         for (Drawing::Polygon& polygon : GetPolygons(*other)) clipper.AddClip(std::move(polygon));
-        return clipper.Execute(PolygonClipper::Operation::Intersection, GetRule(shape), GetRule(*other)).areas;
+        return clipper.Execute(PolygonClipper::Operation::Intersection, GetRule(shape), GetRule(*other), &steps_).areas;
     }
 
     static GeometryPtr MakeShape(const std::vector<Drawing::Polygon>& polygons)
@@ -92,6 +96,7 @@ private:
         return builder.Finish();
     }
 
+    CStepBudget& steps_;
     std::vector<GeometryPtr> shapes_;
     double size_ = 0;
 };
@@ -132,7 +137,7 @@ GeometryPtr CSVGImporter::BuildClipChild(XML::Node& child, const qv_size& viewpo
     }
     if (!outline) return nullptr;
     if (const GeometryPtr clip = BuildClipPath(*style, viewport, outline->GetBounds()))
-        outline = CClipShapes::Intersect(outline, *clip);
+        outline = CClipShapes::Intersect(outline, *clip, budget_.drawing);
     return outline->Transformed(matrix);
 }
 
@@ -141,9 +146,9 @@ GeometryPtr CSVGImporter::BuildClipShapes(XML::Node& clip, const qv_size& viewpo
     const std::tuple key(&clip, viewport.width, viewport.height);
     if (const auto known = clips_.find(key); known != clips_.end()) return known->second;
     const SVG::StylePtr style = tree_.GetStyle(clip);
-    CClipShapes shapes;
+    CClipShapes shapes(budget_.drawing);
     for (XML::Node* child = SVG::GetFirstSvgChild(clip); child; child = SVG::GetNextSvgSibling(*child)) {
-        budget_.Take();
+        budget_.drawing.Take();
         if (const GeometryPtr shape = BuildClipChild(*child, viewport, style)) shapes.Add(shape);
     }
     return clips_[key] = shapes.Unite();
@@ -159,7 +164,7 @@ GeometryPtr CSVGImporter::BuildClipPath(const SVG::CStyle& style, const qv_size&
     if (IsInBoxUnits(*element, u"clipPathUnits")) matrix = BoxToMatrix(box) * matrix;
     GeometryPtr clip = BuildClipShapes(*element, viewport)->Transformed(matrix);
     if (const GeometryPtr outer = BuildClipPath(*tree_.GetStyle(*element), viewport, box))
-        clip = CClipShapes::Intersect(clip, *outer);
+        clip = CClipShapes::Intersect(clip, *outer, budget_.drawing);
     return clip;
 }
 

@@ -64,7 +64,7 @@ GradientStops CSVGImporter::CollectGradientStops(XML::Node& gradient)
     const SVG::StylePtr parent = tree_.GetStyle(gradient);
     for (XML::Node* child = SVG::GetFirstSvgChild(gradient); child; child = SVG::GetNextSvgSibling(*child)) {
         if (child->GetLocalName() != u"stop") continue;
-        budget_.Take();
+        budget_.drawing.Take();
         const SVG::StylePtr style = tree_.MakeElementStyle(parent, *child);
         const SVG::SColor color =
             SVG::ParsePaintColor(style->GetStopColor(), style->GetColor()).value_or(SVG::SColor());
@@ -204,7 +204,7 @@ const SGradientFunctions& CSVGImporter::GetGradientFunctions(const SGradient& gr
         ReflectGradientStops(stops, 0, repeated);
     else if (gradient.spread == "repeat")
         RepeatGradientStops(stops, repeated);
-    budget_.Take(stops.size());
+    budget_.drawing.Take(stops.size());
     return functions = WriteGradientFunctions(document_.GetObjectStorage(), stops);
 }
 

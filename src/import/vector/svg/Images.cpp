@@ -37,6 +37,7 @@ CSVGImporter::SPicture CSVGImporter::LoadPicture(const std::string& address, con
     ILoadProvider* loader = options_.loader;
     const StreamPtr file = IsDataUrl(path) ? OpenDataUrl(path) : loader ? loader->OpenFile(path, u"image/*") : nullptr;
     if (!file) return {};
+    budget_.AddPicture(file->GetSize());
     CDocProps& document = document_.GetDocProps();
     ISmartPtr<IXOImage> image = TryToMake([&] {
         file->Rewind();
@@ -45,7 +46,8 @@ CSVGImporter::SPicture CSVGImporter::LoadPicture(const std::string& address, con
     if (!image)
         image = TryToMake([&] {
             file->Rewind();
-            return document.CreateImageFromBitmap(Graphics::DecodeImage(file), ImageFilter::Unknown, 50);
+            return document.CreateImageFromBitmap(Graphics::DecodeImage(file, nullptr, false, &budget_.pixels),
+                                                  ImageFilter::Unknown, 50);
         });
     if (image) {
         const double width = image->GetWidth(), height = image->GetHeight();
@@ -79,11 +81,11 @@ void CSVGImporter::DrawImage(XML::Node& element, const SElementContext& context)
     const std::string address = SVG::GetHref(element);
     if (!style->IsDisplayed() || !style->IsVisible() || address.empty()) return;
     const SVG::SLengths lengths = GetLengths(context, *style);
-    const auto [known, is_new] = pictures_.try_emplace(&element);
+    const qv_size size(lengths.Get(element, u"width", Axis::X), lengths.Get(element, u"height", Axis::Y));
+    const auto [known, is_new] = pictures_.try_emplace({address, size.width, size.height});
     SPicture& picture = known->second;
     if (is_new) {
-        picture = LoadPicture(std::string(SVG::TrimBlanks(address)),
-                              {lengths.Get(element, u"width", Axis::X), lengths.Get(element, u"height", Axis::Y)});
+        picture = LoadPicture(std::string(SVG::TrimBlanks(address)), size);
         if (!picture.object) Log::WriteLine(3, "SVG: picture left out: ", address.substr(0, 100));
     }
     if (!picture.object) {

@@ -12,13 +12,16 @@ static XML::Node& CheckRoot(XML::Node& root)
     return root;
 }
 
-CSVGImporter::CSVGImporter(IDOMService& document, XML::Node& root, const SImportOptions& options)
+CSVGImporter::CSVGImporter(IDOMService& document, XML::Node& root, const SImportOptions& options,
+                           SConversionBudget& budget)
     : document_(document),
       root_(CheckRoot(root)),
       options_(options),
       tree_(root, options.resolution, document.GetCache<SDrawingImports>().steps_around),
-      budget_(tree_.GetSize() * SVG::Limits::DrawnPerElement + SVG::Limits::DrawnBesides)
-{}
+      budget_(budget)
+{
+    Grow(budget_.drawing, tree_.GetSize() * SVG::Limits::DrawnPerElement);
+}
 
 /// The width or height of the whole drawing. Percentages need something that they refer to.
 static std::optional<double> FindSide(const XML::Node& root, std::u16string_view name, const SVG::SLengths& lengths,

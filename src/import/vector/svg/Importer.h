@@ -6,6 +6,7 @@
 #include "import/vector/svg/Surface.h"
 #include "import/vector/svg/Vertices.h"
 #include "pdf/content/xoforms/FormPatterns.h"
+#include "platform/documents/ConversionBudget.h"
 
 #include <functional>
 #include <map>
@@ -39,6 +40,8 @@ struct SElementContext {
 struct SDrawingImports final : CBaseMemObject {
     /// Drawings show others as pictures, perhaps themselves.
     std::uint32_t depth = 0;
+    /// Digests of those that come from files and are being read.
+    std::vector<std::string> files;
     CStepBudget steps_around{SVG::Limits::StepsAround};
 };
 
@@ -55,8 +58,8 @@ struct SImportOptions {
 /// Serves one import. Each element becomes operators at once; what refers to others follows them while it is drawn.
 class CSVGImporter {
 public:
-    /// Code 0x4005 for a root that is no SVG.
-    CSVGImporter(IDOMService& document, XML::Node& root, const SImportOptions& options);
+    /// Takes its steps from `budget`, which has more by then for each element. Code 0x4005 for a root that is no SVG.
+    CSVGImporter(IDOMService& document, XML::Node& root, const SImportOptions& options, SConversionBudget& budget);
 
     ISmartPtr<IXOForm> Import();
 
@@ -72,7 +75,7 @@ private:
         CEntry(CSVGImporter& importer, const XML::Node& element) : importer_(importer), element_(element)
         {
             // Circles and towers of references lead deep, drawings that mean them don't.
-            importer_.budget_.Take(1 + importer_.entered_.GetCount() / 10);
+            importer_.budget_.drawing.Take(1 + importer_.entered_.GetCount() / 10);
             is_new_ = importer_.entered_.GetCount() < SVG::Limits::DrawingDepth && importer_.entered_.Enter(&element_);
         }
         ~CEntry()
@@ -97,7 +100,7 @@ private:
     /// Before an outline is written.
     void TakePoints(const Drawing::Geometry& outline)
     {
-        budget_.Take(outline.GetPath().points.size() / SVG::Limits::PointsOfElement);
+        budget_.drawing.Take(outline.GetPath().points.size() / SVG::Limits::PointsOfElement);
     }
 
     /// Of the whole drawing; nothing for one that doesn't say it.
@@ -244,11 +247,12 @@ private:
     SVG::CTree tree_;
     /// Of the elements that are being drawn.
     CVisitedSet<const XML::Node*> entered_;
-    CStepBudget budget_;
+    SConversionBudget& budget_;
     std::map<std::tuple<const XML::Node*, double, double, double>, SMarker> markers_;
     /// Those that were left out since they are being made themselves.
     std::set<const XML::Node*> missing_markers_;
-    std::unordered_map<const XML::Node*, SPicture> pictures_;
+    /// By their address, and the size that percentages in a drawing refer to.
+    std::map<std::tuple<std::string, double, double>, SPicture> pictures_;
     std::unordered_map<const XML::Node*, GradientStops> stops_;
     /// By the element with the stops, how many these are, the spread, and how often it runs.
     std::map<std::tuple<const XML::Node*, std::size_t, std::string, double>, SGradientFunctions> gradient_functions_;

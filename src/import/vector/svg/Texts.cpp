@@ -111,7 +111,7 @@ void CSVGImporter::DrawText(XML::Node& element, const SElementContext& context)
     const SVG::StylePtr style = tree_.MakeElementStyle(context.style, element);
     if (!style->IsDisplayed()) return;
     const SVG::CTextSource source(tree_, element, style, GetLengths(context, *style));
-    budget_.Take(1 + source.GetText().size() / 100);
+    budget_.drawing.Take(1 + source.GetText().size() / 100);
     const std::vector<SPlacedText> texts = SVG::LayOutText(document_, source);
     if (texts.empty()) return;
     qv_rect box = GetTextBox(texts.front());
