@@ -57,7 +57,7 @@ void CManager::CollectMatches(const Index& index, std::string_view key, INodeSty
     const auto found = index.find(key);
     if (found == index.end()) return;
     for (const SEntry& entry : found->second)
-        if (Matches(*entry.selector, node, steps_)) matches_.push_back(entry);
+        if (Matches(*entry.selector, node, *steps_)) matches_.push_back(entry);
 }
 
 void CManager::KeepStrongestOfEachRule()
@@ -79,7 +79,7 @@ void CManager::KeepStrongestOfEachRule()
 void CManager::ApplyStyles(INodeStyler& node, std::string_view inline_style)
 {
     const INodeStyler::SNames& names = node.GetNames();
-    steps_ = CStepBudget(steps_.GetLeft() + Limits::StepsOfElement);
+    *steps_ = CStepBudget(steps_->GetLeft() + Limits::StepsOfElement);
     matches_.clear();
     CollectMatches(tags_, names.tag, node);
     if (!node.GetParentStyler()) CollectMatches(tags_, RootKey, node);
@@ -105,7 +105,7 @@ void CManager::Apply(const std::vector<SDeclaration>& declarations, INodeStyler&
 {
     for (const SDeclaration& declaration : declarations) {
         // Reading a short value takes about as long as some ten comparisons.
-        steps_.Take(10 + declaration.value.size());
+        steps_->Take(10 + declaration.value.size());
         node.SetProperty(declaration.name, declaration.value);
     }
 }

@@ -22,6 +22,10 @@ public:
     CManager(const CManager&) = delete;
     CManager& operator=(const CManager&) = delete;
 
+    /// The sheets of all parts of a document take from one budget; otherwise these have their own. It must outlive
+    /// them.
+    void ShareSteps(CStepBudget& steps) { steps_ = &steps; }
+
     /// Rules of later sheets are stronger than equal ones of earlier sheets. Null is ignored.
     void AddStylesheet(const ISmartPtr<CStylesheet>& sheet);
     /// UTF-8.
@@ -67,7 +71,8 @@ private:
     CFontFaces fonts_;
     std::vector<ISmartPtr<CStylesheet>> sheets_;
     std::uint32_t rule_count_ = 0;
-    CStepBudget steps_{Limits::StepsOfDocument};
+    CStepBudget own_steps_{Limits::StepsOfDocument};
+    CStepBudget* steps_ = &own_steps_;
     /// For the element that is being styled; kept so that its memory is.
     std::vector<SEntry> matches_;
 };

@@ -14,7 +14,7 @@ constexpr std::uint64_t HttpAnswer = std::uint64_t(1) << 30;
 // What a document may take while it is laid out and converted, see `SConversionBudget`, and what each byte of its files
 // adds.
 
-constexpr std::uint64_t DrawingSteps = 1'000'000;
+constexpr std::uint64_t DrawingSteps = 1'000'000, StepsAround = 200'000'000, StyleSteps = 200'000'000;
 /// Pictures of plain colour have a thousand bytes for each of their own; whole documents stay below a hundred.
 constexpr std::uint64_t PixelBytes = 300'000'000, PixelBytesOfByte = 120;
 constexpr std::uint64_t TablePlaces = 20'000'000, TablePlacesOfByte = 10;

@@ -52,3 +52,27 @@ TEST(DrawingsInPages, FormulasStandOnTheLineOfTheText)
     EXPECT_NEAR(formula.y + formula.height / 2, text.y + text.height / 2, 5);
     EXPECT_GT(formula.height, 30) << "as large as the text";
 }
+
+TEST(DrawingsInPages, ShareWhatTheyMayTake)
+{
+    // Each draws a hundred thousand rectangles.
+    std::string slow = "<svg width=9 height=9><defs><rect id=u0 width=1 height=1 />";
+    for (int level = 1; level <= 5; ++level) {
+        slow += "<g id=u" + std::to_string(level) + ">";
+        for (int use = 0; use < 10; ++use) slow += "<use href='#u" + std::to_string(level - 1) + "'/>";
+        slow += "</g>";
+    }
+    slow += "</defs><use href='#u5'/></svg>";
+    std::string page;
+    for (int drawing = 0; drawing < 20; ++drawing) page += slow;
+    const auto document = CApp::Instance().GetFactory().CreateRichTextDocument();
+    document->SetPageSetup({0, 0, 0, 0, 300, 300}, -1);
+    document->ImportMarkup(Tools::MakeStream("<style>body {margin: 0}</style><body>" + page +
+                                             "<div><svg width=300 height=200><rect width=300 height=200 /></svg>"),
+                           0);
+    EXPECT_LT(dynamic_cast<IRCDocExtension&>(*document).GetProvider().GetBudget().drawing.GetLeft(), 200'000u);
+    const auto shown = document->RenderPages(CColorValue(ColorKind::RGB, {1.f, 1.f, 1.f}), 96, 0, 0);
+    std::uint8_t pixel[4];
+    dynamic_cast<Graphics::IBitmapDataEx&>(*shown).ReadBGRA(150, 150, 1, 1, pixel);
+    EXPECT_EQ(pixel[0], 0) << "a plain drawing is there, though others were left out";
+}

@@ -110,3 +110,22 @@ TEST_F(PlainTextTest, FindsTermsAcrossLineEnds)
     EXPECT_TRUE(document->ContainsText(Tools::MakeStream("one\r\n  \ttwo"), u"one two", 0, 0));
     EXPECT_FALSE(document->ContainsText(Tools::MakeStream("one two"), u"onetwo", 0, 0));
 }
+
+TEST_F(PlainTextTest, ATextWithoutLineEndsFillsItsLinesAllTheSame)
+{
+    // Ten letters a line; the text is so long that it is laid out in pieces.
+    document->SetPageSetup({10, 10, 10, 10, 93, 14'000}, -1);
+    for (const std::u16string& word : {std::u16string(u"abcd efg "), std::u16string(u"abcdefghij")}) {
+        const std::uint32_t first = document->GetPageCount();
+        std::u16string text;
+        while (text.size() < 230'000) text += word;
+        Import(text);
+        std::size_t lines = 0;
+        for (std::uint32_t page = first; page < document->GetPageCount(); ++page)
+            for (const std::u16string& line : GetLines(page)) {
+                EXPECT_EQ(line.substr(0, 8), word.substr(0, 8));
+                ++lines;
+            }
+        EXPECT_EQ(lines, text.size() / word.size());
+    }
+}

@@ -1,5 +1,6 @@
 #include "xps/TestPackages.h"
 
+#include "TestTools.h"
 #include "xps/Navigation.h"
 #include "xps/NotesEx.h"
 
@@ -49,6 +50,21 @@ TEST(XPSPackage, PagesStayInOrderThroughSavingInAnyFolder)
     document->MovePage(0, 2);
     EXPECT_EQ(ListWidths(*document), "1 7 2 3 100 9 ");
     EXPECT_THROW(document->MovePage(0, 7), CException);
+}
+
+TEST(XPSPackage, AFileThatDoesntSayWhereItsPagesAreIsNone)
+{
+    OPC::Package parts;
+    parts.CreatePart("FixedDocSeq.fdseq", Tools::MakeStream("<FixedDocumentSequence/>"), true);
+    parts.GetRelsPart({}, true);
+    StreamPtr file = CreateMemoryStream();
+    parts.Save(file);
+    file->Rewind();
+    const auto package = MakeRef<CPackage>();
+    package->Load(file);
+    EXPECT_EQ(Tools::CodeOf([&] { package->GetDocumentSequence(); }), Error::InvalidFormat);
+    package->Reset();
+    EXPECT_EQ(package->GetDocumentSequence().GetDocumentCount(), 0u);
 }
 
 TEST(XPSPackage, ANewPackageBecomesAFile)

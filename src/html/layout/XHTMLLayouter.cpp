@@ -41,6 +41,7 @@ CXHTMLLayouter::CXHTMLLayouter(const CColorValue& background, CRCDocProvider& do
       layout_flags_(layout_flags),
       source_(document)
 {
+    default_rules_.ShareSteps(document.GetBudget().styles);
     default_rules_.AddStylesheetText(GetDefaultStyles(layout_flags & LayoutFlag::FB2));
 }
 
@@ -90,6 +91,7 @@ void CXHTMLLayouter::LayoutFB2(const StreamPtr& stream, const CImportProps& host
     if (!root) return;
     link_attribute_ = FB::GetLinkAttributeName(*root);
     CFB2Provider provider(*root, MakeRef<CXHTMLStyle>(props), default_rules_, document_.GetOutline());
+    provider.ShareSteps(document_.GetBudget().styles);
     SetLoader(&provider);
     // The book itself wants all of its pages.
     doc_loader_ = dynamic_cast<IDocLoader*>(loader);
@@ -122,6 +124,7 @@ ISmartPtr<CRichContent> CXHTMLLayouter::LayoutFragment(XML::Node& root, const CI
 
 CXHTMLLayouter::TablePtr CXHTMLLayouter::StartDocument(CXHTMLProvider& provider, const CImportProps& props)
 {
+    provider.ShareSteps(document_.GetBudget().styles);
     const CXHTMLProvider::SStart start = provider.Start(source_.GetLoader());
     if (!start.first || !start.body) return nullptr;
     // Unless the host has chosen one.

@@ -29,6 +29,9 @@ public:
     CXHTMLProvider(const CXHTMLProvider&) = delete;
     CXHTMLProvider& operator=(const CXHTMLProvider&) = delete;
 
+    /// See `CSS::CManager`.
+    void ShareSteps(CStepBudget& steps) { rules_.ShareSteps(steps); }
+
     struct SStart {
         /// Where the content begins; null for a page without any.
         EntityPtr first;

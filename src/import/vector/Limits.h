@@ -14,8 +14,6 @@ constexpr std::uint64_t DrawnPerElement = 10;
 constexpr std::uint64_t PointsOfElement = 10;
 /// Gradients and patterns that take from each other, one after the other, what they don't say themselves.
 constexpr std::size_t Templates = 50;
-/// Elements of the pages around drawings that are looked through for what these refer to, in all of a document.
-constexpr std::uint64_t StepsAround = 200'000'000;
 /// Drawings that are pictures in each other.
 constexpr std::uint32_t NestedDrawings = 4;
 /// Bytes of a drawing of a CAD program, which is read as a whole.

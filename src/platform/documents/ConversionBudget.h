@@ -26,6 +26,10 @@ void Grow(Budget& budget, std::uint64_t more)
 struct SConversionBudget {
     /// Elements of drawings, each time that they are drawn; points of metafiles; crossings of shapes that are combined.
     CStepBudget drawing{Limits::DrawingSteps};
+    /// Elements around drawings that are looked through for what these refer to.
+    CStepBudget steps_around{Limits::StepsAround};
+    /// Comparisons of style sheets with elements, see `CSS::CManager`.
+    CStepBudget styles{Limits::StyleSteps};
     /// Bytes of the pixels that pictures unpack to. Photographs that stay packed take none.
     COutputBudget pixels{Limits::PixelBytes};
     /// Of tables, as cells and gaps fill them.

@@ -335,6 +335,19 @@ TEST(ImageFiles, RefusesSizesThatCanNotBe)
     EXPECT_EQ(Tools::CodeOf([&] { DecodeImage(Tools::MakeStream(gif)); }), Error::InvalidFormat);
 }
 
+TEST(ImageFiles, TakeTheirPixelsFromOneBudget)
+{
+    const StreamPtr png = CreateMemoryStream();
+    CStreamBitmap::Create(10, 10, PixelRGB24)->SaveToStream(png, ImageContainer::PNG, 0);
+    COutputBudget pixels(500);
+    const auto decode = [&] {
+        png->Rewind();
+        DecodeImage(png, nullptr, false, &pixels);
+    };
+    decode();
+    EXPECT_EQ(Tools::CodeOf(decode), Error::InvalidFormat);
+}
+
 TEST(ImageFiles, GivesBackWhatWasDrawn)
 {
     const auto drawn = Drawing::Bitmap::Create({3, 1});

@@ -104,3 +104,24 @@ TEST(PolygonClipping, CurvesKeepTheirShape)
     clipper.CurveTo({1e300, 0}, {0, 1e300}, {5, 5});
     clipper.Execute(CClipper::Operation::Union, CClipper::Rule::NonZero, CClipper::Rule::NonZero);
 }
+
+TEST(PolygonClipping, OutlinesThatCrossThemselvesAMillionTimesAreRefused)
+{
+    using Drawing::PolygonClipper;
+    const auto unite = [](double step, std::uint64_t crossings) {
+        // A wheel of so many points, each of which lies this share of a turn behind the last one.
+        PolygonClipper clipper(1000);
+        Drawing::Polygon wheel;
+        for (int point = 0; point < 2001; ++point)
+            wheel.push_back({100 * std::cos(point * step), 100 * std::sin(point * step)});
+        clipper.AddSubject(std::move(wheel));
+        CStepBudget budget(crossings);
+        return clipper
+            .Execute(PolygonClipper::Operation::Union, PolygonClipper::Rule::NonZero, PolygonClipper::Rule::NonZero,
+                     &budget)
+            .areas.size();
+    };
+    constexpr double turn = 2 * std::numbers::pi / 2001;
+    EXPECT_EQ(unite(turn, 100), 1u) << "a circle crosses nothing";
+    EXPECT_THROW(unite(1000 * turn, 1'000'000), CException);
+}

@@ -10,7 +10,8 @@ namespace {
 /// Cells as "columns x rows"; "|" begins a row, "=" a row group.
 CCellGrid Build(std::string_view text)
 {
-    CCellGrid grid;
+    static CStepBudget places(1'000'000);
+    CCellGrid grid(places);
     grid.AddRow();
     for (std::size_t index = 0; index < text.size(); ++index) {
         if (text[index] == '|') grid.AddRow();
@@ -61,14 +62,18 @@ TEST(HtmlCellGrid, CellsNeverLieOnEachOther)
 
 TEST(HtmlCellGrid, RefusesSpansThatFillTheMemory)
 {
-    const auto build = [] {
-        CCellGrid grid;
-        for (int row = 0; row < 1000; ++row) {
-            grid.AddRow();
-            for (int cell = 0; cell < 1000; ++cell) grid.AddCell(1'000'000'000, 1'000'000'000);
-        }
+    // Of all tables of a document together.
+    CStepBudget places(100'000);
+    const auto build = [&](std::uint32_t rows) {
+        CCellGrid grid(places);
+        grid.AddRow();
+        grid.AddCell(1'000'000'000, 1'000'000'000);
+        for (std::uint32_t row = 1; row < rows; ++row) grid.AddRow();
+        grid.Finish();
     };
-    EXPECT_THROW(build(), CException);
+    build(40);
+    build(40);
+    EXPECT_THROW(build(40), CException);
 }
 
 } // namespace

@@ -64,7 +64,8 @@ private:
 
     StylePtr table_, row_;
     std::vector<StylePtr> styles_;
-    CCellGrid grid_;
+    CStepBudget places_{1000};
+    CCellGrid grid_{places_};
     std::optional<CCollapseGrid> lines_;
 };
 

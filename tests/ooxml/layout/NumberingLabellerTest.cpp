@@ -48,6 +48,8 @@ TEST(NumberingLabeller, DeeperLevelsBeginAnew)
     EXPECT_EQ(LabelAll(first + second, {{1, 1}, {1, 0}}), u"1.1 2. ");
     EXPECT_EQ(LabelAll(first + second, {{1, 0}, {2, 0}, {1, 0}, {1, 7}, {3, 0}, {0, 0}}), u"1. 5. 6. 6.1 ");
     EXPECT_EQ(LabelAll(first, {{1, 0}, {4, 0}, {1, 0}}), u"1. 2: 3. ");
+    const std::string last = MakeLevel(0, "decimal", "%1", "<w:start w:val=\"2147483646\"/>");
+    EXPECT_EQ(LabelAll(last, {{1, 0}, {1, 0}, {1, 0}}), u"2147483646 2147483647 2147483647 ");
     // A list may define levels of its own.
     EXPECT_EQ(LabelAll(first, {{2, 4}, {2, 4}}), u"A) B) ");
 }

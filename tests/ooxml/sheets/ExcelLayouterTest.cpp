@@ -277,3 +277,15 @@ TEST(ExcelLayouter, OddSheetsEnd)
                        "<mergeCells><mergeCell ref=\"A1:XFD1048576\"/><mergeCell ref=\"A1:\"/></mergeCells>"),
               "0");
 }
+
+TEST(ExcelLayouter, SheetsShareNoPart)
+{
+    Tools::COfficeFile file("xl/workbook.xml", "spreadsheetml.sheet",
+                            "<workbook" + Namespace +
+                                "><sheets><sheet name=\"One\" r:id=\"s\"/><sheet name=\"Two\" r:id=\"s\"/>"
+                                "<sheet name=\"Three\" r:id=\"t\"/></sheets></workbook>");
+    const std::string sheet = "<worksheet" + Namespace + "/>";
+    file.AddRelated("s", "worksheet", "sheet1.xml", sheet);
+    file.AddRelated("t", "worksheet", "sheet2.xml", sheet);
+    EXPECT_EQ(file.Open()->CreateDocument(nullptr)->GetPageCount(), 2u);
+}

@@ -10,15 +10,6 @@
 
 namespace QV::PDF {
 
-static ISmartPtr<IXOForm> ImportDrawing(IDOMService& document, XML::Node& root, std::int32_t resolution,
-                                        const qv_size& size, std::uint32_t options, ILoadProvider* loader)
-{
-    const CDepthGuard nesting(document.GetCache<SDrawingImports>().depth, SVG::Limits::NestedDrawings);
-    const SImportOptions given{resolution > 0 ? double(resolution) : 72, size, options, loader};
-    const CImportBudget budget(document);
-    return CSVGImporter(document, root, given, *budget).Import();
-}
-
 namespace {
 
 /// Notes what is being read, as long as it lives.
@@ -28,8 +19,9 @@ public:
     COpenFile(std::vector<std::string>& files, IStream& file) : files_(files)
     {
         Encoders::CEncoderSHA hasher(1);
+        const std::uint64_t start = file.GetPosition();
         std::string digest = Encoders::DigestStream(hasher, file);
-        file.Rewind();
+        file.Seek(start);
         if (std::ranges::find(files_, digest) != files_.end()) ThrowError(Error::InvalidFormat);
         files_.push_back(std::move(digest));
     }
@@ -41,7 +33,35 @@ private:
     std::vector<std::string>& files_;
 };
 
+/// Pictures are known as long as the budget that paid for them: later a host may have changed them.
+class CKnownPictures {
+public:
+    using Pictures = decltype(SDrawingImports::pictures);
+
+    CKnownPictures(const CImportBudget& budget, Pictures& pictures) : budget_(budget), pictures_(pictures) {}
+    ~CKnownPictures()
+    {
+        if (budget_.IsOwn()) pictures_.clear();
+    }
+    CKnownPictures(const CKnownPictures&) = delete;
+    CKnownPictures& operator=(const CKnownPictures&) = delete;
+
+private:
+    const CImportBudget& budget_;
+    Pictures& pictures_;
+};
+
 } // namespace
+
+static ISmartPtr<IXOForm> ImportDrawing(IDOMService& document, XML::Node& root, std::int32_t resolution,
+                                        const qv_size& size, std::uint32_t options, ILoadProvider* loader)
+{
+    const CDepthGuard nesting(document.GetCache<SDrawingImports>().depth, SVG::Limits::NestedDrawings);
+    const SImportOptions given{resolution > 0 ? double(resolution) : 72, size, options, loader};
+    const CImportBudget budget(document);
+    const CKnownPictures pictures(budget, document.GetCache<SDrawingImports>().pictures);
+    return CSVGImporter(document, root, given, *budget).Import();
+}
 
 ISmartPtr<IXOForm> CDocProps::ImportSVG(XML::Node* root, std::int32_t resolution, const qv_size& size,
                                         std::uint32_t options, ILoadProvider* loader)

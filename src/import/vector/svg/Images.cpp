@@ -1,6 +1,7 @@
 // Pictures in drawings.
 #include "pdf/content/images/Images.h"
 #include "base/Unicode.h"
+#include "codecs/cryptography/Hashes.h"
 #include "codecs/images/ImageFiles.h"
 #include "import/vector/svg/Importer.h"
 #include "pdf/content/xoforms/FormPatterns.h"
@@ -31,15 +32,17 @@ static auto TryToMake(Make make) -> decltype(make())
     }
 }
 
-CSVGImporter::SPicture CSVGImporter::LoadPicture(const std::string& address, const qv_size& size)
+ISmartPtr<IXOImage> CSVGImporter::LoadPixels(const StreamPtr& file)
 {
-    const std::u16string path = FromUtf8(address);
-    ILoadProvider* loader = options_.loader;
-    const StreamPtr file = IsDataUrl(path) ? OpenDataUrl(path) : loader ? loader->OpenFile(path, u"image/*") : nullptr;
-    if (!file) return {};
+    Encoders::CEncoderSHA hasher(1);
+    file->Rewind();
+    const auto [known, is_new] =
+        document_.GetCache<SDrawingImports>().pictures.try_emplace(Encoders::DigestStream(hasher, *file));
+    ISmartPtr<IXOImage>& image = known->second;
+    if (!is_new) return image;
     budget_.AddPicture(file->GetSize());
     CDocProps& document = document_.GetDocProps();
-    ISmartPtr<IXOImage> image = TryToMake([&] {
+    image = TryToMake([&] {
         file->Rewind();
         return document.CreateImageFromStream(file);
     });
@@ -49,14 +52,23 @@ CSVGImporter::SPicture CSVGImporter::LoadPicture(const std::string& address, con
             return document.CreateImageFromBitmap(Graphics::DecodeImage(file, nullptr, false, &budget_.pixels),
                                                   ImageFilter::Unknown, 50);
         });
-    if (image) {
+    return image;
+}
+
+CSVGImporter::SPicture CSVGImporter::LoadPicture(const std::string& address, const qv_size& size)
+{
+    const std::u16string path = FromUtf8(address);
+    ILoadProvider* loader = options_.loader;
+    const StreamPtr file = IsDataUrl(path) ? OpenDataUrl(path) : loader ? loader->OpenFile(path, u"image/*") : nullptr;
+    if (!file) return {};
+    if (const ISmartPtr<IXOImage> image = LoadPixels(file)) {
         const double width = image->GetWidth(), height = image->GetHeight();
         return {&GetStreamOf(*image), {0, 0, width, height}, {width, 0, 0, -height, 0, height}};
     }
     // What this file refers to counts from its own place.
     const SDrawingOptions options{std::int32_t(options_.resolution), size, options_.image_options,
                                   loader ? loader->FindFile(path) : nullptr};
-    const ISmartPtr<IXOForm> form = TryToMake([&] { return MakePictureForm(document, file, options); });
+    const ISmartPtr<IXOForm> form = TryToMake([&] { return MakePictureForm(document_.GetDocProps(), file, options); });
     if (!form) return {};
     qv_rect box = form->GetBBox();
     box.Transform(form->GetMatrix());

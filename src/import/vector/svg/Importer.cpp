@@ -17,7 +17,7 @@ CSVGImporter::CSVGImporter(IDOMService& document, XML::Node& root, const SImport
     : document_(document),
       root_(CheckRoot(root)),
       options_(options),
-      tree_(root, options.resolution, document.GetCache<SDrawingImports>().steps_around),
+      tree_(root, options.resolution, budget),
       budget_(budget)
 {
     Grow(budget_.drawing, tree_.GetSize() * SVG::Limits::DrawnPerElement);

@@ -42,7 +42,8 @@ struct SDrawingImports final : CBaseMemObject {
     std::uint32_t depth = 0;
     /// Digests of those that come from files and are being read.
     std::vector<std::string> files;
-    CStepBudget steps_around{SVG::Limits::StepsAround};
+    /// Of pixels, by digests of their files: a hundred drawings may have one logo. Null for what isn't one.
+    std::unordered_map<std::string, ISmartPtr<IXOImage>> pictures;
 };
 
 /// What the caller of an import says.
@@ -217,6 +218,8 @@ private:
     };
     void DrawImage(XML::Node& element, const SElementContext& context);
     SPicture LoadPicture(const std::string& address, const qv_size& size);
+    /// Null for a file that isn't made of pixels.
+    ISmartPtr<IXOImage> LoadPixels(const StreamPtr& file);
 
     // Clipping.cpp
 

@@ -116,11 +116,12 @@ std::pair<std::uint32_t, std::uint32_t> CTree::GetChildIndex(const XML::Node& el
     return {child_numbers_[&element], count};
 }
 
-CTree::CTree(XML::Node& root, double inch, CStepBudget& steps_around)
+CTree::CTree(XML::Node& root, double inch, SConversionBudget& budget)
     : root_(root),
-      steps_around_(steps_around),
+      steps_around_(budget.steps_around),
       root_style_(std::make_shared<CStyle>(inch))
 {
+    sheets_.ShareSteps(budget.styles);
     CollectIdsAndStyles();
 }
 

@@ -3,6 +3,7 @@
 
 #include "css/Manager.h"
 #include "import/vector/svg/Style.h"
+#include "platform/documents/ConversionBudget.h"
 #include "platform/xml/XmlDocument.h"
 
 #include <string>
@@ -27,9 +28,9 @@ std::string GetHref(const XML::Node& element);
 /// Belongs to one import. Elements and texts are those of the XML document, which must stay as it is.
 class CTree {
 public:
-    /// `inch` in units of the drawing. `steps_around` is what all drawings of a page together may take to look through
+    /// `inch` in units of the drawing. `budget` is what all drawings of a page together may take to look through
     /// that page.
-    CTree(XML::Node& root, double inch, CStepBudget& steps_around);
+    CTree(XML::Node& root, double inch, SConversionBudget& budget);
     ~CTree();
     CTree(const CTree&) = delete;
     CTree& operator=(const CTree&) = delete;

@@ -22,6 +22,8 @@ public:
     CImportBudget(const CImportBudget&) = delete;
     CImportBudget& operator=(const CImportBudget&) = delete;
 
+    /// It ends with this import.
+    bool IsOwn() const { return is_own_; }
     SConversionBudget& operator*() const { return *known_; }
     SConversionBudget* operator->() const { return known_.get(); }
 
