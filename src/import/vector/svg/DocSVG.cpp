@@ -15,14 +15,14 @@ namespace {
 /// Notes what is being read, as long as it lives.
 class COpenFile {
 public:
-    /// Code 0x4005 for a drawing that shows itself, which would go on until the budget is used up.
+    /// A drawing may show itself once, as in browsers. Code 0x4005 the next time, since there would be no end.
     COpenFile(std::vector<std::string>& files, IStream& file) : files_(files)
     {
         Encoders::CEncoderSHA hasher(1);
         const std::uint64_t start = file.GetPosition();
         std::string digest = Encoders::DigestStream(hasher, file);
         file.Seek(start);
-        if (std::ranges::find(files_, digest) != files_.end()) ThrowError(Error::InvalidFormat);
+        if (std::ranges::count(files_, digest) > 1) ThrowError(Error::InvalidFormat);
         files_.push_back(std::move(digest));
     }
     ~COpenFile() { files_.pop_back(); }
