@@ -13,11 +13,11 @@ TEST(HostileFiles, EndBeforeTheyHurt)
     const CTempFolder folder;
     for (const auto& file : std::filesystem::directory_iterator(files)) {
         const std::string command = "'" BUILD_FOLDER "/velantro' save '" + file.path().string() + "' -o saved.pdf";
-        // Kilobytes, and seconds of the processor alone: several times what the worst of them takes.
-        folder.Run("ulimit -d 600000 -t 30; " + command + " && echo saved");
-        const bool is_saved = folder.output.find("saved") != std::string::npos;
-        const bool is_refused = folder.output.find("grow beyond all measure") != std::string::npos ||
-                                folder.output.find("too much of it is damaged") != std::string::npos;
-        EXPECT_TRUE(is_saved || is_refused) << file.path() << ": " << folder.output;
+        // Kilobytes, and seconds of the processor alone: several times what the worst of them takes. Some files are
+        // refused, in words.
+        EXPECT_TRUE(folder.Run("ulimit -d 600000 && ulimit -t 30 && { " + command + " || [ $? = 1 ]; }"))
+            << file.path() << ": " << folder.output;
+        EXPECT_EQ(folder.output.find("memory"), std::string::npos) << file.path() << ": " << folder.output;
+        EXPECT_EQ(folder.output.find("Error"), std::string::npos) << file.path() << ": " << folder.output;
     }
 }

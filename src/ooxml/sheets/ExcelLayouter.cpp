@@ -143,8 +143,8 @@ public:
             if (!sheet.GetImportOptions().GetInclude()) continue;
             const std::string name = relationships->GetPartById(sheet.GetRelationshipId());
             // Each sheet has a part of its own. A list of ten thousand names for one takes a few kilobytes.
-            const bool is_new = !name.empty() && known_parts_.insert(name).second;
-            const std::shared_ptr<SSheetSource> source = is_new ? ReadSheet(name) : nullptr;
+            if (!name.empty() && !known_parts_.insert(name).second) continue;
+            const std::shared_ptr<SSheetSource> source = name.empty() ? nullptr : ReadSheet(name);
             sheet.SetLeftOut(!source);
             is_complete = is_complete && source;
             if (source && !LayoutSheet(sheet, source)) return;
