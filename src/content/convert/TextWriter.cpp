@@ -4,6 +4,7 @@
 #include "content/Drawings.h"
 #include "content/objects/RichText.h"
 #include "fonts/objects/FileFonts.h"
+#include "fonts/objects/LateFonts.h"
 #include "fonts/objects/ShapedText.h"
 #include "pdf/core/objects/DocObject.h"
 #include "pdf/core/text/FontRequest.h"
@@ -84,10 +85,8 @@ void CTextWriter::SetState(const PDF::Content::TextState& state, PDF::IXOFormEx&
 
 void CTextWriter::Finish()
 {
-    // Whoever opens the document sees these letters, whatever fonts he has.
-    for (const auto& [key, font] : new_fonts_)
-        if (const auto builder = font->GetFontBuilder(); builder->HasNewText())
-            builder->Finish(font->GetFontType() != PDF::FontType::Type1);
+    auto& fonts = graphics_.GetFactory().GetOwner().GetCache<PDF::CLateFonts>();
+    for (const auto& [key, font] : new_fonts_) fonts.Complete(font);
     new_fonts_.clear();
 }
 

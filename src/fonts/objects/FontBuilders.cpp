@@ -100,6 +100,8 @@ FontUsage CCompositeFontBuilder::Complete(const IFontFile& program)
         table.Set(code, entry.glyph);
         widths.Add(code, program.GetAdvanceWidth(entry.glyph));
         usage.glyphs.insert(entry.glyph);
+        // Other fonts may have codes that the builder doesn't know.
+        if (font_->IsMadeForNewText()) usage.cids[code] = entry.glyph;
         texts[code] = entry.text;
     }
     descendant->Set("W", widths.GetArray());

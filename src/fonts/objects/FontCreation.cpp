@@ -7,7 +7,7 @@
 #include "fonts/objects/FontBuilders.h"
 #include "fonts/objects/FormFonts.h"
 #include "fonts/objects/WidthList.h"
-#include "fonts/programs/FontFile.h"
+#include "fonts/programs/TrueTypeFont.h"
 #include "pdf/core/DocProps.h"
 #include "pdf/core/objects/StreamData.h"
 #include "pdf/core/text/FontRequest.h"
@@ -93,28 +93,13 @@ ISmartPtr<IFontFile> FindProgram(const SFontRequest& request)
 /// kind of letters.
 std::uint32_t GetKindFlags(const IFontFile& program)
 {
-    if (program.GetFontKind() != FontKind::TrueType && program.GetFontKind() != FontKind::OpenTypeCFF) return 0;
-    const StreamPtr stream = CreateMemoryStream();
-    program.WriteProgram(*stream);
-    stream->Rewind();
-    const std::string file = ReadWholeStream(*stream);
-    const auto read = [&](std::uint64_t position, std::uint32_t bytes) {
-        std::uint32_t value = 0;
-        for (; bytes > 0; --bytes, ++position)
-            value = value << 8 | (position < file.size() ? std::uint8_t(file[std::size_t(position)]) : 0);
-        return value;
-    };
-    const std::uint32_t font = file.starts_with("ttcf") ? read(12, 4) : 0;
-    for (std::uint32_t table = 0, count = read(font + 4ull, 2); table < count; ++table) {
-        const std::uint64_t entry = font + 12 + 16ull * table;
-        if (read(entry, 4) != 0x4F532F32) continue;
-        const std::uint64_t panose = read(entry + 8, 4) + 32ull;
-        const std::uint32_t kind = read(panose, 1), serifs = read(panose + 1, 1), proportion = read(panose + 3, 1);
-        constexpr std::uint32_t latin_text = 2, first_serif = 2, last_serif = 10, monospaced = 9;
-        if (kind != latin_text) return 0;
-        return (serifs >= first_serif && serifs <= last_serif ? 2 : 0) | (proportion == monospaced ? 1 : 0);
-    }
-    return 0;
+    const auto* file = dynamic_cast<const CTrueTypeFont*>(&program);
+    if (!file) return 0;
+    const CFontData panose = file->GetTable(MakeTag("OS/2")).GetPart(32);
+    const std::uint32_t kind = panose.Get8(0), serifs = panose.Get8(1), proportion = panose.Get8(3);
+    constexpr std::uint32_t latin_text = 2, first_serif = 2, last_serif = 10, monospaced = 9;
+    if (kind != latin_text) return 0;
+    return (serifs >= first_serif && serifs <= last_serif ? 2 : 0) | (proportion == monospaced ? 1 : 0);
 }
 
 IDictionary* MakeDescriptor(CObjectStorage& factory, const IFontFile& program, const std::string& name)

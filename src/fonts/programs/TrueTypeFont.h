@@ -68,6 +68,8 @@ public:
     /// The outlines of an OpenType font that has them as CFF; null for others. A CID-keyed one has a charset of its
     /// own.
     const CCFFFont* GetCFFProgram() const { return cff_.Get(); }
+    /// Empty when the font has none of this tag.
+    CFontData GetTable(std::uint32_t tag) const { return tables_.Get(tag); }
 
 private:
     struct ComponentWalk;

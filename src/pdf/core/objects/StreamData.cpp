@@ -5,6 +5,7 @@
 #include "pdf/core/Dom.h"
 #include "pdf/core/Limits.h"
 #include "pdf/core/objects/FilterParamsDom.h"
+#include "pdf/core/objects/LateFlate.h"
 #include "platform/App.h"
 #include "platform/Log.h"
 
@@ -107,6 +108,15 @@ static std::uint64_t GetPictureSize(IStreamObject& stream)
     return ClampTo<std::uint64_t>(std::min(size, double(COutputBudget::Default)));
 }
 
+/// What was packed by `WriteStreamData` and lies here as it was before, with a position of its own. Null for others.
+static StreamPtr FindPlainData(IStream& data, std::span<const FilterStep> steps)
+{
+    const auto* late = dynamic_cast<const CLateFlate*>(&data);
+    const StreamPtr plain = late ? late->GetPlainData() : nullptr;
+    const bool is_plain_flate = steps.size() == 1 && steps[0].name == "FlateDecode" && !steps[0].params;
+    return plain && is_plain_flate ? CreateStreamSection(plain, 0, plain->GetSize()) : nullptr;
+}
+
 StreamPtr CDom::DecodeStream(IStreamObject& stream, bool copy, COutputBudget* budget)
 {
     try {
@@ -114,7 +124,13 @@ StreamPtr CDom::DecodeStream(IStreamObject& stream, bool copy, COutputBudget* bu
         if (!data) ThrowError(Error::InvalidParam);
         COutputBudget own_budget(std::max(CApp::Instance().GetSettings().GetStreamLimit(), GetPictureSize(stream)));
         bool is_own = false;
-        for (const FilterStep& step : GetFilterSteps(stream)) {
+        std::vector<FilterStep> steps = GetFilterSteps(stream);
+        if (const StreamPtr plain = FindPlainData(*data, steps)) {
+            (budget ? budget : &own_budget)->Take(plain->GetSize());
+            data = plain;
+            steps.clear();
+        }
+        for (const FilterStep& step : steps) {
             // The security handler has done its part already.
             if (step.name == "Crypt") continue;
             const ISmartPtr<ISmartStream> output = CreateScratchStream();
@@ -191,7 +207,10 @@ void SetEncodedData(IStreamObject& stream, const StreamPtr& data, std::span<cons
     // Short names are for inline images, but some files use them here; "F" may be a file as well.
     if (stream.GetName("F") || stream.GetArray("F")) stream.Remove("F");
     stream.Remove("DP");
-    stream.Set("Length", storage.MakeNumber(double(data->GetSize())));
+    // A save writes how long they really are.
+    const auto* late = dynamic_cast<const CLateFlate*>(data.Get());
+    const StreamPtr plain = late ? late->GetPlainData() : nullptr;
+    stream.Set("Length", storage.MakeNumber(double((plain ? plain : data)->GetSize())));
 }
 
 /// A filter's parameters without the predictor, which encoding does not apply. Several streams may share the old ones.
@@ -233,7 +252,8 @@ IStreamObject* WriteStreamData(IDOMService& service, const StreamPtr& plain, ISt
     const EncodingStep flate{"FlateDecode"};
     const bool is_packed = compression == Compression::Flate && plain->GetSize() >= worth_packing;
     const std::span<const EncodingStep> steps(&flate, is_packed ? 1 : 0);
-    const StreamPtr data = EncodeData(plain, steps);
+    StreamPtr data = is_packed ? CLateFlate::Create(plain) : nullptr;
+    if (!data) data = EncodeData(plain, steps);
     if (!stream) stream = service.GetObjectStorage().MakeStream(nullptr);
     SetEncodedData(*stream, data, steps);
     return stream;

@@ -2,6 +2,7 @@
 
 #include "base/Unicode.h"
 #include "content/documents/DocViewable.h"
+#include "fonts/objects/LateFonts.h"
 #include "pdf/annots/marks/Marks.h"
 #include "pdf/core/AnnotationTypes.h"
 #include "pdf/core/Dom.h"
@@ -28,6 +29,7 @@ void CRCDocToPDFCombiner::AddPage(std::uint32_t source_index, std::uint32_t targ
 {
     const ISmartPtr<IPageEx> page = target_.GetPages()->InsertPage(target_index);
     try {
+        const CLateFonts::CMorePages more(target_.GetDOMService());
         source_->WritePage(source_index, *page);
     } catch (...) {
         target_.GetPages()->RemovePage(target_index);
@@ -68,6 +70,7 @@ void CRCDocToPDFCombiner::Finish()
 
 void CRCDocToPDFCombiner::FinishFonts()
 {
+    target_.GetDOMService().GetCache<CLateFonts>().Finish();
     std::vector<ISmartPtr<IPageEx>> pages;
     for (const auto& [source_index, page] : pages_) pages.push_back(page);
     source_->FinishFonts(pages, flags_ & ConvertFlag::EmbedKnownFonts, flags_ & ConvertFlag::EmbedUnknownFonts);
@@ -144,8 +147,7 @@ std::set<const CRCOutline*> CRCDocToPDFCombiner::ListKeptBookmarks() const
         const Viewer::CHotSpotLocalLink* link = item->GetLocalLink();
         const bool is_needed =
             std::ranges::any_of(item->GetChildren(), [&](const auto& child) { return kept.contains(child.Get()); });
-        if (is_needed || (link ? pages_.contains(link->GetPlace().page) : bool(item->GetLink())))
-            kept.insert(item);
+        if (is_needed || (link ? pages_.contains(link->GetPlace().page) : bool(item->GetLink()))) kept.insert(item);
     });
     return kept;
 }

@@ -53,6 +53,24 @@ TEST(StreamData, NewDataGoThroughTheFiltersThatAStreamHas)
     EXPECT_EQ(CodeOf([&] { dom.EncodeStream(long_chain, MakeStream(text)); }), Error::NotImplemented);
 }
 
+TEST(StreamData, NewDataArePackedWhenSomebodyAsksForThemSo)
+{
+    CDom dom;
+    const std::string text(20000, 'a');
+    const StreamPtr source = MakeStream(text);
+    IStreamObject& stream = *WriteStreamData(dom, source);
+    // The data are those of that moment.
+    source->Write("b", 1);
+    const StreamPtr first = stream.GetDecodedData(), second = stream.GetDecodedData();
+    first->Seek(10);
+    EXPECT_EQ(second->GetPosition(), 0u);
+    EXPECT_EQ(ReadAll(*second), text);
+    const StreamPtr packed = stream.GetRawData();
+    EXPECT_LT(packed->GetSize(), 100u);
+    EXPECT_EQ(ReadAll(*first), text);
+    EXPECT_EQ(ReadAll(*stream.GetDecodedData()), text);
+}
+
 TEST(TextObjects, StringsAndStreams)
 {
     CDom dom;

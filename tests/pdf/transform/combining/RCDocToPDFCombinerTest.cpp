@@ -81,3 +81,23 @@ TEST(RCDocToPDFCombiner, PagesLongerThanAllowedHaveLongerUnits)
     EXPECT_EQ(page.GetArray("Annots")->GetDictionary(0)->GetArray("Rect")->GetNumeric(1)->GetValue(), 380);
     EXPECT_EQ(target->CreateViewable()->GetPageSize(0).height, 28800);
 }
+
+TEST(RCDocToPDFCombiner, SavesAmongPagesHaveAllLettersSoFar)
+{
+    const auto source = MakeRef<OOXML::CBaseDocument>();
+    for (const std::u16string_view word : {u"one", u"\u0416\u0437"})
+        Tools::Add<QV::Content::CRichText>(source->GetProvider().AddPage(200, 300, false)->GetObjects())
+            .InsertText(0, word, nullptr);
+    const ISmartPtr<CDoc> target = CDoc::Create();
+    const ISmartPtr<ICombiner> combiner = source->CreateViewable()->CreateCombinerToPDF(*target, 0);
+    const Tools::CTempFolder folder;
+    for (std::uint32_t page = 0; page < 2; ++page) {
+        combiner->AddPage(page, page, 0);
+        const StreamPtr saved = CreateMemoryStream();
+        target->SaveToStream(saved);
+        folder.Write("book.pdf", Tools::ReadAll(*saved));
+        ASSERT_TRUE(folder.Run("pdftotext book.pdf - && pdffonts book.pdf | tail -n +3")) << folder.output;
+        EXPECT_NE(folder.output.find(page ? "\u0416\u0437" : "one"), std::string::npos) << folder.output;
+        EXPECT_EQ(folder.output.find(" no  no "), std::string::npos) << folder.output;
+    }
+}

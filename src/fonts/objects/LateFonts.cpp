@@ -1,0 +1,43 @@
+#include "fonts/objects/LateFonts.h"
+
+#include "pdf/core/objects/DocObject.h"
+#include "pdf/core/text/FontBuilder.h"
+
+#include <algorithm>
+
+namespace QV::PDF {
+
+/// Whoever opens the document sees these letters, whatever fonts he has.
+static void CompleteNow(IFontEx& font)
+{
+    if (const auto builder = font.GetFontBuilder(); builder->HasNewText())
+        builder->Finish(font.GetFontType() != FontType::Type1);
+}
+
+CLateFonts::~CLateFonts()
+{
+    if (storage_) storage_->RemoveListener(*this);
+}
+
+void CLateFonts::Complete(const ISmartPtr<IFontEx>& font)
+{
+    if (open_ == 0) return CompleteNow(*font);
+    if (!storage_) {
+        storage_ = &QueryInterface<IDocObject>(font.Get())->GetObject().GetFactory();
+        storage_->AddListener(*this);
+    }
+    if (std::ranges::find(fonts_, font) == fonts_.end()) fonts_.push_back(font);
+}
+
+void CLateFonts::Finish()
+{
+    for (const ISmartPtr<IFontEx>& font : std::exchange(fonts_, {})) CompleteNow(*font);
+}
+
+void CLateFonts::OnStorageEnds(CObjectStorage&)
+{
+    storage_ = nullptr;
+    fonts_.clear();
+}
+
+} // namespace QV::PDF
