@@ -22,13 +22,11 @@ namespace {
 std::vector<std::uint32_t> CutBands(const CAxis& axis, std::uint32_t last, double room)
 {
     std::vector<std::uint32_t> bands;
-    double start = 0;
-    for (std::uint32_t index = 0; index <= last; ++index) {
-        const double end = axis.GetStart(index + 1);
-        const bool is_first = bands.empty() ? index == 0 : index == bands.back() + 1;
-        if (end - start <= room + 0.001 || is_first) continue;
-        bands.push_back(index - 1);
-        start = axis.GetStart(index);
+    std::uint32_t first = 0;
+    for (double end = room + 0.001; axis.GetStart(last + 1) > end; end = axis.GetStart(first) + room + 0.001) {
+        first = std::max(axis.Find(end), first + 1);
+        if (first > last) break;
+        bands.push_back(first - 1);
     }
     bands.push_back(last);
     return bands;

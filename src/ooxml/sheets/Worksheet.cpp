@@ -111,24 +111,44 @@ double GetColumnWidth(double characters, int digit_width)
 
 } // namespace
 
-CAxis::CAxis(const std::vector<double>& sizes, double other_size) : other_size_(other_size)
+const CAxis::SRun& CAxis::GetRun(std::uint32_t index) const
 {
-    starts_.reserve(sizes.size() + 1);
-    for (const double size : sizes) starts_.push_back(starts_.back() + size);
+    return *std::prev(std::ranges::upper_bound(runs_, index, {}, &SRun::first));
 }
 
-double CAxis::GetStart(std::uint32_t index) const
+/// In the place of a run that begins there, too.
+void CAxis::Append(std::uint32_t first, double size)
 {
-    if (index < starts_.size()) return starts_[index];
-    return starts_.back() + double(index + 1 - starts_.size()) * other_size_;
+    if (!runs_.empty() && runs_.back().first == first) runs_.pop_back();
+    if (runs_.empty())
+        runs_.push_back({first, 0, size});
+    else if (runs_.back().size != size)
+        runs_.push_back({first, runs_.back().GetStart(first), size});
+}
+
+void CAxis::SetSizes(std::span<const SSize> sizes)
+{
+    const std::vector<SRun> old = std::exchange(runs_, {});
+    auto next = old.begin();
+    for (const auto& [index, size] : sizes) {
+        for (; next != old.end() && next->first <= index; ++next) Append(next->first, next->size);
+        Append(index, size);
+        Append(index + 1, std::prev(next)->size);
+    }
+    for (; next != old.end(); ++next) Append(next->first, next->size);
 }
 
 std::uint32_t CAxis::Find(double place) const
 {
-    if (place >= starts_.back() && other_size_ > 0)
-        return GetCount() + ClampTo<std::uint32_t>((place - starts_.back()) / other_size_);
-    const auto behind = std::ranges::upper_bound(starts_, place);
-    return std::uint32_t(std::max<std::ptrdiff_t>(behind - starts_.begin() - 1, 0));
+    const auto behind = std::ranges::upper_bound(runs_, place, {}, &SRun::start);
+    if (behind == runs_.begin()) return 0;
+    const SRun& run = *std::prev(behind);
+    if (run.size <= 0) return run.first;
+    std::uint32_t index = run.first + ClampTo<std::uint32_t>((place - run.start) / run.size);
+    // Where one ends the next begins, however the quotient is rounded.
+    if (run.GetStart(index) > place) --index;
+    if (run.GetStart(index + 1) <= place) ++index;
+    return behind == runs_.end() ? index : std::min(index, behind->first - 1);
 }
 
 qv_rect SPageSetup::GetContentBox() const
@@ -201,12 +221,12 @@ qv_rect CWorksheetPart::GetTextRoom(const SRow& row, const SCell& cell) const
 
 void CWorksheetPart::GrowRows(const std::function<double(const SRow& row)>& get_height)
 {
-    std::vector<double> heights;
-    for (std::uint32_t row = 0; row < heights_.GetCount(); ++row) heights.push_back(heights_.GetSize(row));
-    for (const SRow& row : rows_)
-        if (row.fits_texts && heights[row.index] > 0)
-            heights[row.index] = std::clamp(get_height(row), heights[row.index], MostHeight);
-    heights_ = CAxis(heights, heights_.GetSize(heights_.GetCount()));
+    std::vector<CAxis::SSize> heights;
+    for (const SRow& row : rows_) {
+        const double least = row.fits_texts ? heights_.GetSize(row.index) : 0;
+        if (least > 0) heights.push_back({row.index, std::clamp(get_height(row), least, MostHeight)});
+    }
+    heights_.SetSizes(heights);
 }
 
 void CWorksheetPart::ReadColumns(const XML::Node* root, int digit_width)
@@ -220,7 +240,8 @@ void CWorksheetPart::ReadColumns(const XML::Node* root, int digit_width)
     const int pixels = (base * digit_width + 5 + 7) / 8 * 8;
     const double usual = given > 0 ? GetColumnWidth(given, digit_width) : pixels * 72 / 96.0;
 
-    std::vector<double> widths(ColumnCount, usual);
+    std::vector<CAxis::SSize> widths;
+    for (std::uint32_t column = 0; column < ColumnCount; ++column) widths.push_back({column, usual});
     CStepBudget steps(ColumnCount * 100);
     for (const XML::Node& column : CElements(FindChild(root, u"cols"))) {
         std::int32_t first = GetIntAttribute(&column, u"min").value_or(1);
@@ -231,9 +252,10 @@ void CWorksheetPart::ReadColumns(const XML::Node* root, int digit_width)
         if (begin >= end || !steps.TryTake(end - begin)) continue;
         const auto width = GetDoubleAttribute(&column, u"width");
         const double size = IsSet(column, u"hidden") ? 0 : (width ? GetColumnWidth(*width, digit_width) : usual);
-        std::fill(widths.begin() + begin, widths.begin() + end, size);
+        for (std::uint32_t index = begin; index < end; ++index) widths[index].size = size;
     }
-    columns_ = CAxis(widths, usual);
+    columns_ = CAxis(usual);
+    columns_.SetSizes(widths);
 }
 
 void CWorksheetPart::ReadRows(const XML::Node* root, const CStylesPart& styles, const std::vector<CCellString>& strings)
@@ -241,22 +263,26 @@ void CWorksheetPart::ReadRows(const XML::Node* root, const CStylesPart& styles, 
     constexpr double usual_height = 15;
     const double given = GetDoubleAttribute(FindChild(root, u"sheetFormatPr"), u"defaultRowHeight").value_or(0);
     const double usual = given > 0 ? std::min(given, MostHeight) : usual_height;
-    std::vector<double> heights;
+    std::vector<CAxis::SSize> heights;
     std::uint32_t next = 0;
     for (const XML::Node& element : CElements(FindChild(root, u"sheetData"))) {
         const auto number = GetDoubleAttribute(&element, u"r");
         const std::uint32_t index = number && *number >= 1 ? ClampTo<std::uint32_t>(*number) - 1 : next;
         if (index >= RowCount) continue;
         next = index + 1;
-        if (heights.size() <= index) heights.resize(index + 1, usual);
         const double height = GetDoubleAttribute(&element, u"ht").value_or(0);
-        heights[index] = IsSet(element, u"hidden") ? 0 : (height > 0 ? std::min(height, MostHeight) : usual);
+        const double shown = height > 0 ? std::min(height, MostHeight) : usual;
+        heights.push_back({index, IsSet(element, u"hidden") ? 0 : shown});
         SRow row{index, {}, height <= 0};
         ReadCells(element, styles, strings, row);
         rows_.push_back(std::move(row));
     }
-    heights_ = CAxis(heights, usual);
     // Of those with one number the last counts.
+    std::ranges::stable_sort(heights, {}, &CAxis::SSize::index);
+    const auto is_same = [](const CAxis::SSize& a, const CAxis::SSize& b) { return a.index == b.index; };
+    heights.erase(heights.begin(), std::unique(heights.rbegin(), heights.rend(), is_same).base());
+    heights_ = CAxis(usual);
+    heights_.SetSizes(heights);
     std::stable_sort(rows_.begin(), rows_.end(), [](const SRow& a, const SRow& b) { return a.index < b.index; });
     std::size_t kept = 0;
     for (std::size_t row = 0; row < rows_.size(); ++row) {

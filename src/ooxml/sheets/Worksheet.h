@@ -6,6 +6,7 @@
 #include "ooxml/sheets/Styles.h"
 
 #include <functional>
+#include <span>
 
 namespace QV::OOXML::Excel {
 
@@ -50,22 +51,37 @@ struct SAnchor {
     qv_point first_offset, last_offset;
 };
 
-/// Columns or rows: their sizes, and where each begins.
+/// Columns or rows: their sizes, and where each begins. One cell in the last row of a sheet takes no more memory than
+/// one in the first.
 class CAxis {
 public:
-    CAxis() = default;
-    CAxis(const std::vector<double>& sizes, double other_size);
+    struct SSize {
+        std::uint32_t index;
+        double size;
+    };
 
-    double GetSize(std::uint32_t index) const { return GetStart(index + 1) - GetStart(index); }
-    double GetStart(std::uint32_t index) const;
+    explicit CAxis(double usual_size = 0) : runs_{{0, 0, usual_size}} {}
+    /// In ascending order, each once.
+    void SetSizes(std::span<const SSize> sizes);
+
+    double GetSize(std::uint32_t index) const { return GetRun(index).size; }
+    double GetStart(std::uint32_t index) const { return GetRun(index).GetStart(index); }
     /// The one at a place; 0 for what lies before.
     std::uint32_t Find(double place) const;
-    /// Those that have sizes of their own.
-    std::uint32_t GetCount() const { return std::uint32_t(starts_.size() - 1); }
 
 private:
-    std::vector<double> starts_{0};
-    double other_size_ = 0;
+    /// Of one size, up to the next run.
+    struct SRun {
+        std::uint32_t first;
+        double start, size;
+
+        double GetStart(std::uint32_t index) const { return start + (index - first) * size; }
+    };
+
+    const SRun& GetRun(std::uint32_t index) const;
+    void Append(std::uint32_t first, double size);
+
+    std::vector<SRun> runs_;
 };
 
 struct SPageSetup {
