@@ -48,6 +48,15 @@ std::size_t GetPlainLength(std::string_view text)
     return found == text.npos ? text.size() : found + end.size();
 }
 
+/// It begins no tag, comment or the like, as in "a < b" and "<3".
+bool IsLessSign(std::string_view text)
+{
+    if (!text.starts_with('<')) return false;
+    const char next = text.size() > 1 ? text[1] : ' ';
+    const bool is_name = Ascii::IsLetter(next) || next == '_' || next == ':' || std::uint8_t(next) >= 0x80;
+    return !is_name && next != '/' && next != '!' && next != '?';
+}
+
 std::string MendXml(std::string_view text)
 {
     // Says that it is UTF-8 by now, whatever the declaration names.
@@ -60,10 +69,12 @@ std::string MendXml(std::string_view text)
         const bool is_sign = text.front() == '&';
         const std::size_t reference = is_sign ? GetReferenceLength(text) : 0;
         std::size_t length = is_sign ? std::max<std::size_t>(reference, 1) : GetPlainLength(text);
-        if (!length) length = std::min(text.find_first_of("&<", 1), text.size());
+        if (!length) length = IsLessSign(text) ? 1 : std::min(text.find_first_of("&<", 1), text.size());
         const std::string_view part = text.substr(0, length);
         if (is_sign && !reference)
             mended += "&amp;";
+        else if (IsLessSign(part))
+            mended += "&lt;";
         else if (!is_sign || MeansCharacter(part))
             std::ranges::remove_copy_if(part, std::back_inserter(mended), is_lost);
         text.remove_prefix(length);

@@ -5,9 +5,9 @@
 
 namespace QV::XHTML {
 
-/// Many programs join the texts of books without a look at them. What is no XML because of single signs (a bare "&",
-/// control characters, wrong bytes, blanks in front) is read once more without these. `options`: see `XML::LoadOption`.
-/// Code 0x4005 for all else that is wrong.
+/// Many programs join the texts of books without a look at them. What is no XML because of single signs (a bare "&" or
+/// "<", control characters, wrong bytes, blanks in front) is read once more without these. `options`: see
+/// `XML::LoadOption`. Code 0x4005 for all else that is wrong.
 XML::DocumentPtr LoadBookXml(IStream& stream, std::uint8_t options);
 
 } // namespace QV::XHTML

@@ -19,6 +19,7 @@ TEST(BookXml, SingleSignsCostNoBook)
     } cases[] = {
         {"<a>R&D, AT&T; &amp; &#65;&eacute;</a>", u"R&D, AT&T; & Aé"},
         {"<a>&; &#; &#8;&#xFFFF;& <![CDATA[b&c]]><!-- & --></a>", u"&; &#; & b&c"},
+        {"<a>1 < 2<b/> <3 <</a>", u"1 < 2 <3 <"},
         {"\r\n <?xml version='1.0'?><a>b</a>", u"b"},
         {"<a>b\x08\x1F"
          "c</a>",
