@@ -54,8 +54,9 @@ CSheetPainter::CSheetPainter(SWorkbook& workbook, CLongTexts& long_texts, const 
 void CSheetPainter::Paint()
 {
     PaintGrid();
-    PaintFills();
+    PaintFills(false);
     PaintDrawings();
+    PaintFills(true);
     PaintTexts();
     PaintBorders();
 }
@@ -183,12 +184,17 @@ qv_rect CSheetPainter::Place(qv_rect rect) const
     return rect;
 }
 
-void CSheetPainter::PaintFills()
+static bool ShowsText(const SCell& cell)
+{
+    return cell.has_value && !cell.is_covered;
+}
+
+void CSheetPainter::PaintFills(bool of_texts)
 {
     const CWorksheetPart& sheet = view_.sheet;
     ForEachCell([&](const SRow& row, const SCell& cell) {
         const CStyle& style = workbook_.styles.GetStyle(cell.style);
-        if (!style.fill) return;
+        if (!style.fill || ShowsText(cell) != of_texts) return;
         const SCellRange own{cell.column, row.index, cell.column, row.index};
         qv_rect rect = Place(sheet.GetRect(cell.is_covered ? own : sheet.GetRange(row, cell)));
         rect.Intersect(GetArea());
@@ -202,7 +208,7 @@ void CSheetPainter::PaintTexts()
     // Long texts are copied, and share their styles.
     const CCopyScope copies(page_, {});
     ForEachCell([&](const SRow& row, const SCell& cell) {
-        if (cell.has_value && !cell.is_covered) PaintText(row, cell);
+        if (ShowsText(cell)) PaintText(row, cell);
     });
 }
 
@@ -312,7 +318,8 @@ void CSheetPainter::PaintBorders()
     FlushLines();
 }
 
-/// Pictures and charts are grey boxes. A mere frame is one, too, so they lie behind all that can be read.
+/// Pictures and charts are grey boxes. A mere frame is one, too, so they lie behind all that can be read, and
+/// behind its ground: white letters need the dark one.
 void CSheetPainter::PaintDrawings()
 {
     constexpr SHexColor gray{211, 211, 211};

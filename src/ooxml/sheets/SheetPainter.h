@@ -41,7 +41,8 @@ public:
 private:
     void PaintGrid();
     void PaintHeading(std::u16string_view text, const qv_rect& rect);
-    void PaintFills();
+    /// Of cells with a text, or of all others.
+    void PaintFills(bool of_texts);
     void PaintTexts();
     void PaintText(const SRow& row, const SCell& cell);
     void PaintLines(const SPlacedText& text, const SCell& cell, const qv_rect& rect, const qv_rect& room);

@@ -1,6 +1,7 @@
 #include "base/Exception.h"
 #include "base/Unicode.h"
 #include "content/objects/RichGroup.h"
+#include "content/objects/RichVector.h"
 #include "ooxml/BaseDocument.h"
 #include "ooxml/OfficeFile.h"
 
@@ -143,10 +144,17 @@ TEST(ExcelLayouter, ADrawingDownToTheLastRowGivesOnePage)
 TEST(ExcelLayouter, DrawingsLieBehindTexts)
 {
     const std::string cells = "<sheetData><row>" + Number("B1", "1") + "</row></sheetData>";
-    const auto document = LayOut(cells + "<drawing r:id=\"long\"/>");
+    const std::string styles = "<fills><fill><patternFill patternType=\"solid\"><fgColor rgb=\"FF000080\"/>"
+                               "</patternFill></fill></fills><cellXfs><xf fillId=\"0\"/></cellXfs>";
+    const auto document = LayOut(cells + "<drawing r:id=\"long\"/>", true, {"", styles});
     const auto page = dynamic_cast<OOXML::CBaseDocument&>(*document).GetProvider().GetPageContent(0);
     const auto& group = static_cast<Content::CRichGroup&>(*page->GetCollection().GetList().front());
-    EXPECT_EQ(group.GetChildList().GetList().back()->GetObjectType(), Content::ObjectType::Text);
+    const auto& objects = group.GetChildList().GetList();
+    EXPECT_EQ(objects.back()->GetObjectType(), Content::ObjectType::Text);
+    // Its letters may be white.
+    const auto& ground = static_cast<Content::CRichVector&>(*objects.end()[-2]);
+    const CColorValue color = static_cast<Content::CSolidBrush&>(*ground.GetPaint().fill).GetColor();
+    EXPECT_EQ(color.ToRGB().GetFloats()[0], 0);
     EXPECT_EQ(LayOut(cells + "<drawing r:id=\"hidden\"/>")->GetPageCount(), 1u);
 }
 
