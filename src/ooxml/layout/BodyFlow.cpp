@@ -24,7 +24,7 @@ void CBodyFlow::BeginColumn(const qv_rect& column, bool keeps_space)
 {
     area_.Reset(column);
     for (const SObstacle& obstacle : obstacles_)
-        if (obstacle.column <= columns_.size() || SharesWidth(obstacle.picture, column))
+        if (obstacle.column == columns_.size() || SharesWidth(obstacle.picture, column))
             area_.ExcludeRect(obstacle.band);
     keeps_space_ = keeps_space;
     entries_.clear();
@@ -182,7 +182,9 @@ FlowResult CBodyFlow::PlaceParagraph(const ItemPtr& item)
     Word::BreakType end = Word::BreakType::Line;
     while (paragraph.HasMoreText() && end == Word::BreakType::Line) {
         if (!AddLine(*item, *block, is_forced)) {
-            if (block->GetLines().empty()) DropLast();
+            // Lines that stay have made room for the drawings.
+            if (!block->GetLines().empty()) return FlowResult::NewColumn;
+            DropLast();
             if (!content_.objects.empty()) TakeBackDrawings(*item);
             return FlowResult::NewColumn;
         }

@@ -72,8 +72,7 @@ private:
         std::vector<SEntry> entries;
     };
 
-    /// Where a picture leaves no room for text. That reaches across all columns from its own one on, but into earlier
-    /// ones only where the picture itself does.
+    /// Where a picture leaves no room for text: in its own column, and in others where the picture itself reaches.
     struct SObstacle {
         qv_rect band, picture;
         std::size_t column;

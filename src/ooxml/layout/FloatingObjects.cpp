@@ -108,8 +108,15 @@ qv_point PositionFloatingObject(const CDrawing& drawing, const SPageFrames& fram
 
 std::optional<qv_rect> GetWrapExclusion(const CDrawing& drawing, const qv_point& place, double page_width)
 {
-    const qv_rect own{place.x, place.y, drawing.extent.width, drawing.extent.height};
+    constexpr double most_distance = 72;
+    qv_rect own{place.x, place.y, drawing.extent.width, drawing.extent.height};
     if (own.IsEmpty()) return {};
+    // Letters beside it don't touch it.
+    const double left = std::clamp(std::max(drawing.distances.left, drawing.wrap_distances.left), 0.0, most_distance);
+    const double right =
+        std::clamp(std::max(drawing.distances.right, drawing.wrap_distances.right), 0.0, most_distance);
+    own.x -= left;
+    own.width += left + right;
     const qv_rect to_right{own.x, own.y, page_width - own.x, own.height}, to_left{0, own.y, own.GetMaxX(), own.height};
     switch (drawing.wrap_type) {
     case WrapType::TopAndBottom: return qv_rect{0, own.y, page_width, own.height};

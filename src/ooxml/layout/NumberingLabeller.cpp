@@ -66,7 +66,7 @@ CNumberingLabeller::SList& CNumberingLabeller::GetList(std::int32_t num_id)
         if (changes && changes->begins_anew) list.counters->erase(level.index);
     }
     for (const Word::CLevel& level : instance->overrides)
-        if ((level.text || level.format) && !instance->abstract->FindLevel(level.index))
+        if (level.IsWhole() && !instance->abstract->FindLevel(level.index))
             list.levels.push_back(MakeLevel(level, nullptr));
     return list;
 }

@@ -40,6 +40,9 @@ struct CLevel {
     CParagraphProperties paragraph;
     /// Of the label.
     CRunProperties run;
+
+    /// Overrides may say no more than where a level starts.
+    bool IsWhole() const { return text || format; }
 };
 
 enum class MultiLevelType { SingleLevel = 0, Multilevel = 1, HybridMultilevel = 2 };

@@ -144,8 +144,9 @@ const CLevel* CPropertyResolver::GetNumberingLevel(const std::optional<CNumberin
     const CNumberingInstance* list = numbering_.FindNumberingInstance(*numbering->num_id);
     if (!list) return nullptr;
     const std::int32_t index = numbering->level.value_or(0);
-    const CLevel* level = list->abstract ? list->abstract->FindLevel(index) : nullptr;
-    return level ? level : list->FindLevelOverride(index);
+    const CLevel *level = list->abstract ? list->abstract->FindLevel(index) : nullptr,
+                 *changes = list->FindLevelOverride(index);
+    return !level || (changes && changes->IsWhole()) ? changes : level;
 }
 
 } // namespace QV::OOXML::Word

@@ -221,16 +221,19 @@ TEST(WordLayouter, PicturesMoveTextOfEarlierColumns)
     for (const SText& text : texts) EXPECT_FALSE(text.place.y > 200 && text.place.y < 300) << text.place.y;
 }
 
+/// It moves with its paragraph, and is as wide as the text.
+static std::string MakePhoto(int height, const std::string& wrap, int width = 468)
+{
+    return "<w:drawing><wp:anchor><wp:positionH relativeFrom=\"column\"/><wp:positionV relativeFrom=\"paragraph\"/>"
+           "<wp:extent cx=\"" +
+           std::to_string(width * 12700) + "\" cy=\"" + std::to_string(height * 12700) + "\"/><wp:" + wrap +
+           "/></wp:anchor></w:drawing>";
+}
+
 TEST(WordLayouter, PicturesWithoutRoomGoOnWithTheirParagraph)
 {
-    // As wide as the text.
-    const auto make_photo = [](int points, const std::string& wrap) {
-        return "<w:drawing><wp:anchor><wp:positionH relativeFrom=\"column\"/><wp:positionV relativeFrom=\"paragraph\"/>"
-               "<wp:extent cx=\"5943600\" cy=\"" +
-               std::to_string(points * 12700) + "\"/><wp:" + wrap + "/></wp:anchor></w:drawing>";
-    };
     for (const std::string wrap : {"wrapTopAndBottom", "wrapSquare"}) {
-        const std::string photo = make_photo(290, wrap);
+        const std::string photo = MakePhoto(290, wrap);
         std::string body;
         for (const std::string name : {"a", "b", "c", "d"}) body += MakeStyled("", photo + Write(name));
         const CPages pages(Tools::MakeWordFile(body));
@@ -239,15 +242,36 @@ TEST(WordLayouter, PicturesWithoutRoomGoOnWithTheirParagraph)
         EXPECT_NEAR(pages.GetTexts(1).at(0).place.y, pages.GetTexts(0).at(0).place.y, 0.01) << wrap;
         // There is room for the picture, but not for its caption.
         const CPages tight(
-            MakeWordFile(MakeStyled("", Write("a")) + MakeStyled("", make_photo(625, wrap) + Write("b"))));
+            MakeWordFile(MakeStyled("", Write("a")) + MakeStyled("", MakePhoto(625, wrap) + Write("b"))));
         ASSERT_EQ(tight.GetCount(), 2u) << wrap;
         EXPECT_GT(tight.GetTexts(1).at(0).place.y, 72 + 625) << wrap;
         // No page would hold this one, so that it stays where it is.
         EXPECT_EQ(
-            CPages(Tools::MakeWordFile(MakeStyled("", Write("a")) + MakeStyled("", make_photo(700, wrap)))).GetCount(),
+            CPages(Tools::MakeWordFile(MakeStyled("", Write("a")) + MakeStyled("", MakePhoto(700, wrap)))).GetCount(),
             2u)
             << wrap;
     }
+}
+
+TEST(WordLayouter, PicturesLeaveNoHolesWhereTheyArent)
+{
+    // The picture is anchored in the last line, which it moves to the next page.
+    std::string lines;
+    for (int line = 0; line < 18; ++line) lines += Write("line") + "<w:br/>";
+    const CPages pages(Tools::MakeWordFile(MakeStyled("", lines) +
+                                           MakeStyled("", lines + MakePhoto(150, "wrapTopAndBottom") + Write("end"))));
+    ASSERT_EQ(pages.GetCount(), 2u);
+    EXPECT_NEAR(pages.GetTexts(1).at(0).place.y, pages.GetTexts(0).at(0).place.y, 0.01);
+
+    // Pictures of one column are nothing to the other.
+    const std::string photo = MakePhoto(150, "wrapTopAndBottom", 200);
+    const CPages columns(Tools::MakeWordFile(MakeStyled("", photo + lines + lines) + TwoColumns));
+    std::vector<double> tops(2, 1000);
+    for (const SText& text : columns.GetTexts()) {
+        double& top = tops[text.place.x > 300];
+        top = std::min(top, text.place.y);
+    }
+    EXPECT_NEAR(tops[0], tops[1] + 150, 0.01);
 }
 
 TEST(WordLayouter, ContinuousSectionsGoOnWhereTheLastOneEnded)

@@ -144,6 +144,9 @@ TEST(WordProperties, ListsAreFoundThroughStylesAndLinks)
                            "w:ilvl=\"1\"><w:startOverride w:val=\"9\"/>"
                            "</w:lvlOverride><w:lvlOverride w:ilvl=\"5\">" +
                                MakeLevel(5, "<w:numFmt w:val=\"ordinal\"/>") +
+                               "</w:lvlOverride></w:num><w:num w:numId=\"6\"><w:abstractNumId w:val=\"4\"/>"
+                               "<w:lvlOverride w:ilvl=\"1\">" +
+                               MakeLevel(1, "<w:lvlText w:val=\"[%2]\"/><w:pPr><w:ind w:left=\"900\"/></w:pPr>") +
                                "</w:lvlOverride></w:num><w:num w:numId=\"-1\"><w:abstractNumId w:val=\"2\"/></w:num>"
                                "<w:abstractNum w:abstractNumId=\"9\"><w:numStyleLink w:val=\"L\"/></w:abstractNum>"
                                "<w:abstractNum w:abstractNumId=\"4\"><w:styleLink w:val=\"L\"/>" +
@@ -169,6 +172,7 @@ TEST(WordProperties, ListsAreFoundThroughStylesAndLinks)
     const CParagraphProperties deeper = resolve("<w:numPr><w:ilvl w:val=\"1\"/></w:numPr>");
     EXPECT_TRUE(resolver.GetNumberingLevel(deeper.numbering)->is_legal);
     EXPECT_EQ(deeper.indentation->left, 500);
+    EXPECT_EQ(resolve("<w:numPr><w:ilvl w:val=\"1\"/><w:numId w:val=\"6\"/></w:numPr>").indentation->left, 900);
     EXPECT_EQ(resolver.GetNumberingLevel(resolve("<w:numPr><w:numId w:val=\"0\"/></w:numPr>").numbering), nullptr);
     EXPECT_EQ(resolver.GetNumberingLevel(CNumberingProperties{3, 5})->format, NumberFormat::Decimal);
     EXPECT_EQ(resolver.GetNumberingLevel(CNumberingProperties{3, 7}), nullptr);
