@@ -8,31 +8,29 @@ delay_load(velantro
 target_link_libraries(velantro PRIVATE ${system_libraries})
 target_link_options(velantro PRIVATE
   -Wl,--version-script=${CMAKE_SOURCE_DIR}/cmake/exports.map -Wl,-z,nodelete -Wl,--as-needed -Wl,--gc-sections)
-set_target_properties(velantro PROPERTIES LINK_DEPENDS ${CMAKE_SOURCE_DIR}/cmake/exports.map)
+# Programs call interfaces by the places of their operations, which may move with each version but the smallest.
+set_target_properties(velantro PROPERTIES LINK_DEPENDS ${CMAKE_SOURCE_DIR}/cmake/exports.map
+  VERSION ${PROJECT_VERSION} SOVERSION ${PROJECT_VERSION_MAJOR}.${PROJECT_VERSION_MINOR})
 
-# The host program sees the library as its users do: its interfaces, and the exported function. Of the rest it only
-# borrows the conversions of text.
-file(GLOB host_sources CONFIGURE_DEPENDS host/*.cpp)
-if(host_sources)
-  add_executable(velantro-host ${host_sources} src/base/Unicode.cpp src/platform/text/Ligatures.cpp)
-  target_include_directories(velantro-host PRIVATE src)
-  target_link_libraries(velantro-host PRIVATE velantro)
-  # This one check needs type information, which the library doesn't export.
-  target_compile_options(velantro-host PRIVATE -fno-sanitize=vptr)
-  set_target_properties(velantro-host PROPERTIES OUTPUT_NAME velantro BUILD_RPATH_USE_ORIGIN ON)
-endif()
+# What programs need compiled beside that function: conversions of text, geometry, and opening files of any format. It sees
+# the library as its users do, and so does the host program.
+file(GLOB support_sources CONFIGURE_DEPENDS host/*.cpp src/base/*.cpp)
+list(FILTER support_sources EXCLUDE REGEX "/host/Main\\.cpp$")
+add_library(velantro-support STATIC ${support_sources} src/platform/text/Ligatures.cpp)
+target_include_directories(velantro-support PUBLIC $<BUILD_INTERFACE:${CMAKE_SOURCE_DIR}/src>)
+target_link_libraries(velantro-support PUBLIC velantro)
+# This one check needs type information, which the library doesn't export.
+target_compile_options(velantro-support PUBLIC $<BUILD_INTERFACE:-fno-sanitize=vptr>)
+
+add_executable(velantro-host host/Main.cpp)
+target_link_libraries(velantro-host PRIVATE velantro-support)
+set_target_properties(velantro-host PROPERTIES OUTPUT_NAME velantro BUILD_RPATH_USE_ORIGIN ON)
 
 # The window of `velantro view`, on GTK.
 if(VELANTRO_VIEW)
   pkg_check_modules(gtk REQUIRED IMPORTED_TARGET gtk+-3.0 x11)
   file(GLOB view_sources CONFIGURE_DEPENDS host/view/*.cpp)
-  # It opens documents as the host program does.
-  set(opening_sources ${host_sources})
-  list(FILTER opening_sources EXCLUDE REGEX "/(Main|View)\\.cpp$")
-  add_executable(velantro-view ${view_sources} ${opening_sources} src/platform/text/Ligatures.cpp
-    src/base/Geometry.cpp src/base/Matrix.cpp src/base/Unicode.cpp)
-  target_include_directories(velantro-view PRIVATE src)
-  target_link_libraries(velantro-view PRIVATE velantro PkgConfig::gtk)
-  target_compile_options(velantro-view PRIVATE -fno-sanitize=vptr)
+  add_executable(velantro-view ${view_sources})
+  target_link_libraries(velantro-view PRIVATE velantro-support PkgConfig::gtk)
   set_target_properties(velantro-view PROPERTIES BUILD_RPATH_USE_ORIGIN ON)
 endif()

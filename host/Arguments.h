@@ -27,6 +27,11 @@ struct Option {
 class CArguments {
 public:
     CArguments(std::span<char*> words, std::span<const Option> known, bool takes_many_files = false);
+    /// As if it had been typed.
+    CArguments(std::string file, std::map<std::string, std::string> options)
+        : files_{std::move(file)},
+          options_(std::move(options))
+    {}
 
     const std::string& GetFile() const { return files_.front(); }
     const std::vector<std::string>& GetFiles() const { return files_; }

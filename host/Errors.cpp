@@ -1,6 +1,7 @@
 #include "Errors.h"
 
 #include <cstdio>
+#include <utility>
 
 namespace Host {
 
@@ -41,17 +42,24 @@ void TellError(const std::string& file)
     }
 }
 
-static std::vector<CFileError> missing;
+// Programs that share our way to open files may do so on several threads.
+static thread_local std::vector<CFileError> missing;
 
 void TellMissing(const std::string& file, const std::string& problem)
 {
     missing.push_back({file, problem});
 }
 
+std::vector<CFileError> TakeMissing()
+{
+    return std::exchange(missing, {});
+}
+
 bool ShowMissing()
 {
-    for (const CFileError& part : missing) Show(part.file, part.problem.c_str());
-    return !missing.empty();
+    const std::vector<CFileError> parts = TakeMissing();
+    for (const CFileError& part : parts) Show(part.file, part.problem.c_str());
+    return !parts.empty();
 }
 
 } // namespace Host

@@ -23,7 +23,9 @@ void TellError(const std::string& file);
 /// For what a command can't give while all else is there: it goes on, but the user hears of it at the end, and the
 /// program's code tells, too.
 void TellMissing(const std::string& file, const std::string& problem);
-/// Tells all of it, and whether there was any.
+/// What was told since the last time.
+std::vector<CFileError> TakeMissing();
+/// Shows all of it, and answers whether there was any.
 bool ShowMissing();
 
 /// What `action` fails with is told of `file`.

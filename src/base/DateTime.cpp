@@ -1,7 +1,10 @@
 #include "base/DateTime.h"
 
+#include <algorithm>
+#include <array>
 #include <chrono>
 #include <ctime>
+#include <optional>
 
 namespace QV {
 

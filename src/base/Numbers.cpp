@@ -1,5 +1,7 @@
 #include "base/Numbers.h"
 
+#include <algorithm>
+
 namespace QV {
 
 // The longest fixed form is that of the largest double: 309 digits, a sign, a point and the decimals.

@@ -2,8 +2,13 @@
 #pragma once
 
 #include <cstdint>
+#include <string>
 
 namespace QV::OS {
+
+/// Where the library's modules and resource packs lie, with a "/" at its end: beside it, or in a folder of their own
+/// there, as an installation has them. Empty when it can't be told.
+std::string GetLibraryFolder();
 
 /// The table of a module, null when the module is missing or has another version. It stays open until the process ends.
 const void* OpenModuleTable(const char* name, std::uint32_t version);

@@ -36,7 +36,7 @@ public:
     /// Tells it apart from the others of its page.
     virtual std::optional<std::u16string> GetName() const = 0;
     virtual void SetName(std::u16string_view name) = 0;
-    /// See `AnnotFlag`.
+    /// See `AnnotFlag` in `pdf/core/AnnotationTypes.h`.
     virtual std::uint32_t GetFlags() const = 0;
     virtual void SetFlags(std::uint32_t flags) = 0;
     /// From 0 to 1, else code 0x4007.

@@ -44,6 +44,18 @@ constexpr std::uint32_t Markup = Text | FreeText | Line | Square | Circle | Poly
 static_assert(Markup == 0x6037FFD);
 } // namespace AnnotationType
 
+/// What `IAnnot::GetFlags` holds.
+namespace AnnotFlag {
+constexpr std::int32_t Invisible = 0x01;
+constexpr std::int32_t Hidden = 0x02;
+constexpr std::int32_t Print = 0x04;
+constexpr std::int32_t NoZoom = 0x08;
+constexpr std::int32_t NoRotate = 0x10;
+constexpr std::int32_t NoView = 0x20;
+constexpr std::int32_t ReadOnly = 0x40;
+constexpr std::int32_t ToggleNoView = 0x100;
+} // namespace AnnotFlag
+
 /// What of an annotation shows: as it lies there, while the mouse is down on it, or over it. For redactions the last
 /// one is what stays on the page instead of the content.
 enum class AppearanceKind : std::uint32_t { Normal = 0, Down = 1, Rollover = 2 };

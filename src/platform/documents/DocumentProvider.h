@@ -59,7 +59,7 @@ public:
     /// itself when it goes.
     virtual ISmartPtr<IBaseDocument> AttachViewer(IUndoOwner* viewer) = 0;
 
-    /// Null when pages can't be copied there.
+    /// Null when pages can't be copied there. For the options see `pdf/transform/combining/ConvertFlags.h`.
     virtual ISmartPtr<ICombiner> CreateCombinerToPDF(IBaseDocument& target, std::uint32_t options) = 0;
     virtual ISmartPtr<ICombiner> CreateCombinerToXPS(IBaseDocument& target, std::uint32_t options) = 0;
 

@@ -1,10 +1,10 @@
 #include "base/Unicode.h"
 #include "platform/Log.h"
 #include "platform/files/File.h"
+#include "system/Module.h"
 
 #include <cerrno>
 #include <cstdlib>
-#include <dlfcn.h>
 #include <fcntl.h>
 #include <sys/file.h>
 #include <sys/mman.h>
@@ -45,13 +45,7 @@ std::vector<std::string> GetAppDataFolders()
 
 std::u16string GetModuleFolder()
 {
-    static const char inside_library = 0;
-    Dl_info library{};
-    if (!dladdr(&inside_library, &library) || !library.dli_fname) return {};
-    // A program that is linked with us directly gives its name as the user typed it.
-    const std::unique_ptr<char, void (*)(void*)> path(realpath(library.dli_fname, nullptr), std::free);
-    const std::string_view file = path ? path.get() : library.dli_fname;
-    return FromSystemPath(file.substr(0, file.rfind('/') + 1));
+    return FromSystemPath(GetLibraryFolder());
 }
 
 namespace {

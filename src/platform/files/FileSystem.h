@@ -73,7 +73,7 @@ StreamPtr SaveToFile(std::u16string_view name, const std::function<void(const St
 /// Where application data lie: the user's folder, then the machine's. Each ends in "/".
 std::vector<std::string> GetAppDataFolders();
 
-/// The folder of the library's own file, with a "/" at its end.
+/// Where the library's resource packs lie, with a "/" at its end.
 std::u16string GetModuleFolder();
 
 /// UTF-16 file names as the system's functions take them, with "/" between folders, and back: `EncodePath`. Code 0x4007

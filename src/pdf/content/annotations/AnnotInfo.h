@@ -12,17 +12,6 @@ namespace QV::PDF {
 
 class IAnnotEx;
 
-namespace AnnotFlag {
-constexpr std::int32_t Invisible = 0x01;
-constexpr std::int32_t Hidden = 0x02;
-constexpr std::int32_t Print = 0x04;
-constexpr std::int32_t NoZoom = 0x08;
-constexpr std::int32_t NoRotate = 0x10;
-constexpr std::int32_t NoView = 0x20;
-constexpr std::int32_t ReadOnly = 0x40;
-constexpr std::int32_t ToggleNoView = 0x100;
-} // namespace AnnotFlag
-
 /// What shows an annotation, and the place on the page that its box fills.
 struct SAppearance {
     IStreamObject* form = nullptr;
