@@ -18,7 +18,7 @@ install(FILES ${CMAKE_BINARY_DIR}/velantroConfigVersion.cmake DESTINATION lib/cm
 configure_file(cmake/velantro.pc.in velantro.pc @ONLY)
 install(FILES ${CMAKE_BINARY_DIR}/velantro.pc DESTINATION lib/pkgconfig)
 
-install(CODE "execute_process(COMMAND ${CMAKE_SOURCE_DIR}/tools/PublicHeaders ${CMAKE_BINARY_DIR}/include
+install(CODE "execute_process(COMMAND \"${CMAKE_SOURCE_DIR}/tools/PublicHeaders\" \"${CMAKE_BINARY_DIR}/include\"
   COMMAND_ERROR_IS_FATAL ANY)")
 install(DIRECTORY ${CMAKE_BINARY_DIR}/include/ DESTINATION include MESSAGE_NEVER)
 

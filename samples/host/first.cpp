@@ -1,7 +1,8 @@
 // first FILE: draws the first page of any document into page.png, prints its text, and saves noted.pdf, with a comment.
 //
-// Built by the CMakeLists.txt beside it, or by
+// Built by the CMakeLists.txt beside it, or, where PKG_CONFIG_PATH names lib/pkgconfig of the installed library, by
 // g++ -std=c++20 first.cpp -o first $(pkg-config --cflags --libs velantro)
+// That one looks for the library where the system does: run it with LD_LIBRARY_PATH naming the installed lib.
 #include <velantro/AnyFile.h>
 #include <velantro/base/Unicode.h>
 #include <velantro/pdf/annots/Annots.h>

@@ -5,6 +5,7 @@
 #include "pdf/core/DocumentEx.h"
 
 #include <optional>
+#include <vector>
 
 namespace QV::PDF {
 

@@ -3,6 +3,7 @@
 
 #include "platform/streams/Stream.h"
 
+#include <memory>
 #include <vector>
 
 namespace QV {
