@@ -30,7 +30,8 @@ TEST(HostileMetafiles, RecordsAreReadFromTheirLeastSizeOn)
         };
         EXPECT_EQ(Import(make(size)), 0u) << type;
         // A shorter region is none.
-        if (type != 75) EXPECT_EQ(Import(make(size - 4)), Error::InvalidFormat) << type;
+        if (type == 75) continue;
+        EXPECT_EQ(Import(make(size - 4)), Error::InvalidFormat) << type;
     }
 }
 

@@ -12,6 +12,7 @@ namespace {
 /// One font, of which the document has some styles.
 class CFonts final : public Word::IFontTable {
 public:
+    CFonts() { font.name = u"Nobody Has This"; }
     std::uint32_t GetCount() const override { return 1; }
     std::u16string GetFontName(std::uint32_t) const override { return font.name; }
     const Word::CFontDescription* FindFont(std::u16string_view name) const override
@@ -23,7 +24,7 @@ public:
         return file.id.empty() ? nullptr : CApp::Instance().GetSystemFontStream({file.id}).stream;
     }
 
-    Word::CFontDescription font{.name = u"Nobody Has This"};
+    Word::CFontDescription font;
 };
 
 } // namespace

@@ -32,7 +32,7 @@ protected:
     }
 
     /// The colours of a row of a page, by the middle of each 10 points; "-" is the empty page.
-    std::string Show(const Drawing::CGraphicData& graphic, const qv_rect& frame, bool is_column = false)
+    std::string Show(const OOXML::Drawing::CGraphicData& graphic, const qv_rect& frame, bool is_column = false)
     {
         const auto page = pages->GetProvider().AddPage(60, 60, false);
         CImageCache(package, pages->GetProvider()).DrawImage(page->GetCollection(), graphic, frame);
@@ -59,8 +59,8 @@ protected:
 TEST_F(OfficePictures, WhatIsCutOffLeavesRoomForTheRest)
 {
     const qv_rect frame{10, 10, 40, 40};
-    Drawing::CGraphicData graphic{
-        .kind = Drawing::GraphicKind::Picture, .part = "a.bmp", .crop = {}, .rect = {}, .rotation = 0};
+    OOXML::Drawing::CGraphicData graphic{
+        .kind = OOXML::Drawing::GraphicKind::Picture, .part = "a.bmp", .crop = {}, .rect = {}, .rotation = 0};
     EXPECT_EQ(Show(graphic, frame), "-rgbw-");
     graphic.crop = {0.25, 0, 0.25, 0};
     EXPECT_EQ(Show(graphic, frame), "-ggbb-");
@@ -68,7 +68,7 @@ TEST_F(OfficePictures, WhatIsCutOffLeavesRoomForTheRest)
     EXPECT_EQ(Show(graphic, frame, true), "-ggbb-");
     graphic.crop = {-0.5, 0, -0.5, 0};
     EXPECT_EQ(Show(graphic, frame, true), "--gw--");
-    graphic = {.kind = Drawing::GraphicKind::Picture, .part = "a.svg", .crop = {}, .rect = {}, .rotation = 0};
+    graphic = {.kind = OOXML::Drawing::GraphicKind::Picture, .part = "a.svg", .crop = {}, .rect = {}, .rotation = 0};
     EXPECT_EQ(Show(graphic, frame), "-rrgg-");
     graphic.part = "lost.bmp";
     EXPECT_EQ(Show(graphic, frame), "------");
