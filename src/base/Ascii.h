@@ -1,5 +1,5 @@
-// Letters, digits and blanks of the formats that the system reads, whatever the host's locale says. They take any kind of
-// character; whatever isn't ASCII is none of them.
+// Letters, digits and blanks of the formats that the system reads, whatever the host's locale says. They take any kind
+// of character; whatever isn't ASCII is none of them.
 #pragma once
 
 #include <cstddef>
@@ -45,6 +45,12 @@ template<class Character>
 constexpr Character ToLower(Character character)
 {
     return IsCapital(character) ? Character(character + ('a' - 'A')) : character;
+}
+
+template<class Character>
+constexpr Character ToUpper(Character character)
+{
+    return IsSmallLetter(character) ? Character(character - ('a' - 'A')) : character;
 }
 
 template<class Character>

@@ -187,6 +187,11 @@ CharacterKind GetCharacterKind(char32_t character)
 
 void ChangeCase(std::u16string& text, bool upper)
 {
+    // Names mostly have no other letters, and needn't wait for ICU.
+    if (std::ranges::all_of(text, [](char16_t unit) { return unit < 0x80; })) {
+        for (char16_t& unit : text) unit = upper ? Ascii::ToUpper(unit) : Ascii::ToLower(unit);
+        return;
+    }
     for (std::size_t index = 0; index < text.size();) {
         const std::size_t start = index;
         const char32_t character = NextCodePoint(text, index);

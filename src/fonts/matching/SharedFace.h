@@ -17,7 +17,7 @@ public:
     /// Parsed at the first call; null for what is no font. `lookup_by_code` is for the symbolic fonts of PDF files, and
     /// gives another object.
     const ISmartPtr<IFontFile>& GetProgram(bool lookup_by_code = false);
-    /// Null where the module for text is missing.
+    /// Null for what is no font.
     const Text::FacePtr& GetTextFace();
     bool HasCharacter(char32_t character);
 

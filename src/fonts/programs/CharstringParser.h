@@ -1,10 +1,10 @@
 // Charstrings: the small programs that are the glyphs of Type 1 and CFF fonts.
 #pragma once
 
+#include "base/FontData.h"
 #include "base/Guards.h"
 #include "base/Matrix.h"
 #include "fonts/Limits.h"
-#include "fonts/programs/FontData.h"
 #include "platform/text/GlyphBuilder.h"
 
 #include <optional>

@@ -1,7 +1,7 @@
 // What all font programs have in common.
 #pragma once
 
-#include "fonts/programs/FontData.h"
+#include "base/FontData.h"
 #include "platform/text/FontFile.h"
 
 #include <functional>

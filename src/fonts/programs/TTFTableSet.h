@@ -7,13 +7,6 @@
 
 namespace QV {
 
-/// A table's tag as a number.
-constexpr std::uint32_t MakeTag(const char (&text)[5])
-{
-    return std::uint32_t(std::uint8_t(text[0])) << 24 | std::uint32_t(std::uint8_t(text[1])) << 16 |
-           std::uint32_t(std::uint8_t(text[2])) << 8 | std::uint8_t(text[3]);
-}
-
 /// Tables are views of the font they were read from, which must outlive the set, or bytes of their own.
 class CTTFTableSet {
 public:

@@ -1,8 +1,8 @@
 // The parts of a composite TrueType glyph.
 #pragma once
 
+#include "base/FontData.h"
 #include "base/Matrix.h"
-#include "fonts/programs/FontData.h"
 
 namespace QV {
 

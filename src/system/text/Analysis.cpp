@@ -1,8 +1,10 @@
 #include "system/text/Analysis.h"
 
 #include "base/Ascii.h"
+#include "base/Unicode.h"
 #include "system/Module.h"
 #include "system/TextModule.h"
+#include "system/text/EuropeanText.h"
 
 #include <numeric>
 
@@ -33,6 +35,8 @@ bool StartsRightToLeft(std::u16string_view text)
 std::vector<Boundary> GetBoundaries(std::u16string_view text)
 {
     std::vector<Boundary> boundaries(text.size());
+    if (FindEuropeanBoundaries(text, boundaries)) return boundaries;
+    std::fill(boundaries.begin(), boundaries.end(), Boundary{});
     if (const auto* module = OS::OpenModule<TextModule>(); module && !text.empty())
         module->get_boundaries(text, boundaries);
     return boundaries;
@@ -70,11 +74,27 @@ std::pair<std::uint32_t, bool> FindStretch(std::u16string_view text, std::span<c
     return {next, is_shown};
 }
 
+/// One glyph for each character.
+static void ListGlyphs(const Face& face, std::u16string_view text, std::size_t first, bool right_to_left,
+                       std::vector<ShapedGlyph>& glyphs)
+{
+    const std::ptrdiff_t start = std::ptrdiff_t(glyphs.size());
+    while (first < text.size()) {
+        const std::uint32_t cluster = std::uint32_t(first);
+        const std::uint16_t glyph = face.GetGlyph(NextCodePoint(text, first));
+        glyphs.push_back({glyph, cluster, float(face.GetAdvance(glyph))});
+    }
+    if (right_to_left) std::reverse(glyphs.begin() + start, glyphs.end());
+}
+
 void ShapeRun(const Face& face, std::u16string_view text, std::uint32_t first, std::uint32_t end, bool right_to_left,
               std::vector<ShapedGlyph>& glyphs, std::uint32_t shaping)
 {
     const std::size_t start = glyphs.size();
-    OS::OpenModule<TextModule>()->shape(face.GetHandle(), text, first, end, right_to_left, shaping, glyphs);
+    if (void* handle = face.GetHandle())
+        OS::OpenModule<TextModule>()->shape(handle, text, first, end, right_to_left, shaping, glyphs);
+    else
+        ListGlyphs(face, text.substr(0, end), first, right_to_left, glyphs);
     const float unit = 1.0f / float(face.GetMetrics().units_per_em);
     for (std::size_t index = start; index < glyphs.size(); ++index) {
         glyphs[index].advance *= unit;

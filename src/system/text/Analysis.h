@@ -1,6 +1,7 @@
 // What characters do beside each other: directions, scripts, ends of lines, and the glyphs that a font has for them.
 //
-// Positions count UTF-16 units. Without the module for text there are no faces, and all text runs from left to right.
+// Positions count UTF-16 units. Without the module for text each character has its own glyph, and all text runs from
+// left to right.
 #pragma once
 
 #include "system/text/Face.h"

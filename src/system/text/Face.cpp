@@ -10,9 +10,14 @@ namespace QV::Text {
 
 namespace {
 
-const TextModule& GetModule()
+const TextModule* GetModule()
 {
-    return *OS::OpenModule<TextModule>();
+    return OS::OpenModule<TextModule>();
+}
+
+void* OpenFace(const FontData& data, std::uint32_t index)
+{
+    return GetModule() ? GetModule()->open_face(data.bytes, index) : nullptr;
 }
 
 class PathSink final : public OutlineSink {
@@ -54,43 +59,53 @@ Drawing::GeometryPtr Embolden(const Drawing::Geometry& outline)
 
 FacePtr Face::Create(FontData data, std::uint32_t index, std::uint32_t simulations)
 {
-    const auto* module = OS::OpenModule<TextModule>();
-    void* handle = module ? module->open_face(data.bytes, index) : nullptr;
-    return handle ? MakeRef<Face>(handle, std::move(data), index, simulations) : nullptr;
+    std::optional<CFaceTables> tables = CFaceTables::Read(data.bytes, index);
+    void* handle = tables ? nullptr : OpenFace(data, index);
+    if (!tables && !handle) return nullptr;
+    return MakeRef<Face>(handle, std::move(tables), std::move(data), index, simulations);
 }
 
-Face::Face(void* handle, FontData data, std::uint32_t index, std::uint32_t simulations)
+Face::Face(void* handle, std::optional<CFaceTables> tables, FontData data, std::uint32_t index,
+           std::uint32_t simulations)
     : handle_(handle),
+      tables_(std::move(tables)),
       data_(std::move(data)),
       index_(index),
       simulations_(simulations),
       number_(Drawing::GetNextFontNumber()),
-      metrics_(GetModule().get_metrics(handle))
+      metrics_(tables_ ? tables_->GetMetrics() : GetModule()->get_metrics(handle))
 {}
 
 Face::~Face()
 {
-    GetModule().close_face(handle_);
+    if (handle_) GetModule()->close_face(handle_);
+}
+
+void* Face::GetHandle() const
+{
+    if (!handle_) handle_ = OpenFace(data_, index_);
+    return handle_;
 }
 
 std::uint16_t Face::GetGlyph(char32_t character) const
 {
-    return GetModule().get_glyph(handle_, character);
+    return tables_ ? tables_->GetGlyph(character) : GetModule()->get_glyph(handle_, character);
 }
 
 std::int32_t Face::GetAdvance(std::uint16_t glyph) const
 {
-    return GetModule().get_advance(handle_, glyph);
+    return tables_ ? tables_->GetAdvance(glyph) : GetModule()->get_advance(handle_, glyph);
 }
 
 GlyphMetrics Face::GetGlyphMetrics(std::uint16_t glyph) const
 {
-    return GetModule().get_glyph_metrics(handle_, glyph);
+    return GetHandle() ? GetModule()->get_glyph_metrics(handle_, glyph)
+                       : GlyphMetrics{.advance_width = GetAdvance(glyph)};
 }
 
 std::uint16_t Face::GetVerticalGlyph(std::uint16_t glyph) const
 {
-    return GetModule().get_vertical_glyph(handle_, glyph);
+    return GetHandle() ? GetModule()->get_vertical_glyph(handle_, glyph) : glyph;
 }
 
 const Drawing::Geometry& Face::GetOutline(std::uint16_t glyph)
@@ -98,7 +113,7 @@ const Drawing::Geometry& Face::GetOutline(std::uint16_t glyph)
     Drawing::GeometryPtr& outline = outlines_[glyph];
     if (outline) return *outline;
     PathSink sink(metrics_.units_per_em);
-    GetModule().draw_outline(handle_, glyph, sink);
+    if (GetHandle()) GetModule()->draw_outline(handle_, glyph, sink);
     outline = sink.Finish();
     if (simulations_ & SimulatedBold && !outline->IsEmpty()) outline = Embolden(*outline);
     return *outline;

@@ -3,26 +3,14 @@
 
 #include "base/RefObject.h"
 #include "system/drawing/Target.h"
+#include "system/text/FaceTables.h"
 
 #include <memory>
+#include <optional>
 #include <span>
 #include <unordered_map>
 
 namespace QV::Text {
-
-/// In units of the font; `units_per_em` of them make the font size.
-struct FontMetrics {
-    std::uint32_t units_per_em = 1000;
-    std::int32_t ascent = 0;
-    /// Positive below the baseline.
-    std::int32_t descent = 0;
-    std::int32_t line_gap = 0;
-    /// Upper edges of the lines, above the baseline when positive.
-    std::int32_t underline_position = 0;
-    std::int32_t underline_thickness = 0;
-    std::int32_t strikeout_position = 0;
-    std::int32_t strikeout_thickness = 0;
-};
 
 /// In units of the font. Bearings are the space between the ink and the glyph's box, negative where ink sticks out.
 struct GlyphMetrics {
@@ -48,7 +36,8 @@ using FacePtr = ISmartPtr<Face>;
 /// TrueType and OpenType. Glyph 0 stands for what the font does not have.
 class Face final : public CRefCounter<IRefObject> {
 public:
-    /// Null for data that are no font, or a collection without that index. The data are used in place.
+    /// Null for data that are no font, or a collection without that index. The data are used in place. The module for
+    /// text is opened when somebody asks more than what most fonts tell by themselves, see `CFaceTables`.
     static FacePtr Create(FontData data, std::uint32_t index = 0, std::uint32_t simulations = NoSimulation);
     ~Face() override;
 
@@ -71,15 +60,17 @@ public:
     /// The character that leads to the glyph, 0 for none.
     char32_t FindCharacter(std::uint16_t glyph);
 
-    /// What the module for text knows the face by.
-    void* GetHandle() const { return handle_; }
+    /// What the module for text knows the face by; null without that module.
+    void* GetHandle() const;
 
 private:
     template<class T, class... Arguments>
     friend ISmartPtr<T> QV::MakeRef(Arguments&&... arguments);
-    Face(void* handle, FontData data, std::uint32_t index, std::uint32_t simulations);
+    Face(void* handle, std::optional<CFaceTables> tables, FontData data, std::uint32_t index,
+         std::uint32_t simulations);
 
-    void* handle_;
+    mutable void* handle_;
+    std::optional<CFaceTables> tables_;
     FontData data_;
     std::uint32_t index_;
     std::uint32_t simulations_;

@@ -1,4 +1,4 @@
-#include "fonts/programs/TTFCharacterMap.h"
+#include "system/text/TTFCharacterMap.h"
 
 namespace QV {
 

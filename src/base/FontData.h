@@ -7,6 +7,13 @@
 
 namespace QV {
 
+/// A table's tag as a number.
+constexpr std::uint32_t MakeTag(const char (&text)[5])
+{
+    return std::uint32_t(std::uint8_t(text[0])) << 24 | std::uint32_t(std::uint8_t(text[1])) << 16 |
+           std::uint32_t(std::uint8_t(text[2])) << 8 | std::uint8_t(text[3]);
+}
+
 /// A view; what it points to must outlive it. Reading beyond the end answers zeros, so that damaged fonts need no test
 /// at each step.
 class CFontData {

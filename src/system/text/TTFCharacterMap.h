@@ -1,7 +1,7 @@
 // One subtable of a TrueType font's "cmap" table.
 #pragma once
 
-#include "fonts/programs/FontData.h"
+#include "base/FontData.h"
 
 #include <vector>
 

@@ -1,0 +1,86 @@
+// What is answered without the module for text, and must be the same with it.
+#include "system/TextModule.h"
+#include "base/Unicode.h"
+#include "system/Module.h"
+#include "system/text/EuropeanText.h"
+
+#include <filesystem>
+#include <fstream>
+#include <gtest/gtest.h>
+#include <iterator>
+#include <random>
+
+using namespace QV;
+using namespace QV::Text;
+
+namespace {
+
+std::string Show(std::span<const Boundary> boundaries)
+{
+    std::string shown;
+    for (const Boundary& each : boundaries)
+        shown += char('0' + each.may_break_line + 2 * each.must_break_line + 4 * each.begins_word) +
+                 std::string(each.begins_character ? " " : "+");
+    return shown;
+}
+
+TEST(TextModule, EndsLinesOfEuropeanTextsAtTheSamePlaces)
+{
+    const auto* module = OS::OpenModule<TextModule>();
+    if (!module) GTEST_SKIP();
+    constexpr std::u16string_view usual = u"abЖ12 \n\r\t\u00A0\u00AD\"'([}).,!?:;/-|$%@—–’„…€•\uFFFC";
+    std::mt19937 random(1);
+    std::u16string text;
+    int compared = 0;
+    for (int round = 0; round < 200'000; ++round) {
+        text.clear();
+        for (unsigned left = 1 + random() % 8; left != 0; --left)
+            text += random() % 8 ? usual[random() % usual.size()] : char16_t(random() % 0x2100);
+        std::vector<Boundary> own(text.size()), wanted(text.size());
+        if (!FindEuropeanBoundaries(text, own)) continue;
+        module->get_boundaries(text, wanted);
+        ASSERT_EQ(Show(own), Show(wanted)) << ToUtf8(text);
+        ++compared;
+    }
+    EXPECT_GT(compared, 50'000);
+}
+
+TEST(TextModule, ReadsTheSameFromUsualFonts)
+{
+    const auto* module = OS::OpenModule<TextModule>();
+    if (!module || !std::filesystem::exists("/usr/share/fonts")) GTEST_SKIP();
+    int compared = 0;
+    for (const auto& entry : std::filesystem::recursive_directory_iterator("/usr/share/fonts")) {
+        if (!entry.is_regular_file()) continue;
+        std::ifstream file(entry.path(), std::ios::binary);
+        const std::vector<char> bytes{std::istreambuf_iterator<char>(file), {}};
+        const std::span<const std::uint8_t> font(reinterpret_cast<const std::uint8_t*>(bytes.data()), bytes.size());
+        const auto tables = CFaceTables::Read(font, 0);
+        if (!tables) continue;
+        void* face = module->open_face(font, 0);
+        ASSERT_TRUE(face) << entry.path();
+        const auto list = [](const FontMetrics& metrics) {
+            return std::vector<std::int64_t>{metrics.units_per_em,
+                                             metrics.ascent,
+                                             metrics.descent,
+                                             metrics.line_gap,
+                                             metrics.underline_position,
+                                             metrics.underline_thickness,
+                                             metrics.strikeout_position,
+                                             metrics.strikeout_thickness};
+        };
+        EXPECT_EQ(list(tables->GetMetrics()), list(module->get_metrics(face))) << entry.path();
+        int differences = 0;
+        for (char32_t character = 0; character < 0x3000; character += 5) {
+            const std::uint16_t glyph = module->get_glyph(face, character);
+            differences += tables->GetGlyph(character) != glyph;
+            if (glyph) differences += tables->GetAdvance(glyph) != module->get_advance(face, glyph);
+        }
+        EXPECT_EQ(differences, 0) << entry.path();
+        module->close_face(face);
+        ++compared;
+    }
+    EXPECT_GT(compared, 0);
+}
+
+} // namespace
