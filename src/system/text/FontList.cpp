@@ -25,21 +25,30 @@ std::string GetVariable(const char* name)
 }
 
 /// Empty when the user has no place for such files.
-std::filesystem::path GetListPath()
+std::filesystem::path GetCachePath(const char* name)
 {
     std::filesystem::path folder = GetVariable("XDG_CACHE_HOME");
     if (!folder.is_absolute()) folder = std::filesystem::path(GetVariable("HOME")) / ".cache";
-    return folder.is_absolute() ? folder / "velantro" / "fonts" : std::filesystem::path();
+    return folder.is_absolute() ? folder / "velantro" / name : std::filesystem::path();
+}
+
+std::filesystem::path GetListPath()
+{
+    return GetCachePath("fonts");
+}
+
+std::string JoinVariables(std::initializer_list<const char*> names)
+{
+    std::string text;
+    for (const char* name : names) text += GetVariable(name) + ":";
+    return text;
 }
 
 /// The variables that lead to other fonts.
 std::string DescribeEnvironment()
 {
-    std::string text;
-    for (const char* name :
-         {"HOME", "XDG_CONFIG_HOME", "XDG_DATA_HOME", "FONTCONFIG_FILE", "FONTCONFIG_PATH", "FONTCONFIG_SYSROOT"})
-        text += GetVariable(name) + ":";
-    return text;
+    return JoinVariables(
+        {"HOME", "XDG_CONFIG_HOME", "XDG_DATA_HOME", "FONTCONFIG_FILE", "FONTCONFIG_PATH", "FONTCONFIG_SYSROOT"});
 }
 
 /// When something was changed last; "-" for what isn't there.
@@ -101,6 +110,19 @@ std::string ReadFile(const std::filesystem::path& path)
     return file ? text : std::string();
 }
 
+/// Others may read meanwhile.
+void ReplaceCache(const std::filesystem::path& path, std::string_view text)
+{
+    std::error_code error;
+    std::filesystem::create_directories(path.parent_path(), error);
+    const std::filesystem::path draft = path.string() + "." + std::to_string(getpid());
+    std::ofstream file(draft, std::ios::binary);
+    file.write(text.data(), std::streamsize(text.size()));
+    file.close();
+    if (file) std::filesystem::rename(draft, path, error);
+    if (!file || error) std::filesystem::remove(draft, error);
+}
+
 } // namespace
 
 bool ReadFontList(std::vector<SFontFace>& faces)
@@ -140,17 +162,46 @@ void WriteFontList(const std::vector<SFontFace>& faces, const std::vector<std::s
     // A name with a line end in it would shift all that follows.
     if (std::size_t(std::count(text.begin(), text.end(), '\n')) != line_count) return;
 
-    const std::filesystem::path path = GetListPath();
-    if (path.empty()) return;
-    std::error_code error;
-    std::filesystem::create_directories(path.parent_path(), error);
-    // Others may read meanwhile.
-    const std::filesystem::path draft = path.string() + "." + std::to_string(getpid());
-    std::ofstream file(draft, std::ios::binary);
-    file.write(text.data(), std::streamsize(text.size()));
-    file.close();
-    if (file) std::filesystem::rename(draft, path, error);
-    if (!file || error) std::filesystem::remove(draft, error);
+    if (const std::filesystem::path path = GetListPath(); !path.empty()) ReplaceCache(path, text);
+}
+
+CCharacterFaces::CCharacterFaces()
+{
+    const std::string time = GetTime(GetListPath());
+    if (time == "-") return;
+    // The same list may answer otherwise to readers of another language.
+    head_ = "velantro characters 1 " + time + " " + JoinVariables({"FC_LANG", "LC_ALL", "LC_CTYPE", "LANG"}) + "\n";
+    text_ = ReadFile(GetCachePath("characters"));
+    if (!text_.starts_with(head_)) text_.clear();
+}
+
+std::string CCharacterFaces::MakeKey(char32_t character, StyleWord style)
+{
+    return "\n" + std::to_string(std::uint32_t(character)) + " " + std::to_string(style) + " ";
+}
+
+std::optional<std::u16string> CCharacterFaces::Find(char32_t character, StyleWord style) const
+{
+    const std::string key = MakeKey(character, style);
+    const std::size_t found = text_.find(key), start = found + key.size();
+    const std::size_t end = found == text_.npos ? text_.npos : text_.find('\n', start);
+    if (end == text_.npos) return std::nullopt;
+    return FromUtf8(std::string_view(text_).substr(start, end - start));
+}
+
+void CCharacterFaces::Add(char32_t character, StyleWord style, std::u16string_view name)
+{
+    constexpr std::size_t largest = 1 << 20;
+    const std::string line = MakeKey(character, style).substr(1) + ToUtf8(name) + "\n";
+    if (head_.empty() || text_.size() > largest || std::ranges::count(line, '\n') != 1) return;
+    const std::filesystem::path path = GetCachePath("characters");
+    if (text_.empty()) {
+        text_ = head_ + line;
+        return ReplaceCache(path, text_);
+    }
+    text_ += line;
+    // In one piece, as others may add lines, too.
+    std::ofstream(path, std::ios::binary | std::ios::app).write(line.data(), std::streamsize(line.size()));
 }
 
 } // namespace QV::OS

@@ -6,6 +6,8 @@
 
 #include "system/text/FontFace.h"
 
+#include <optional>
+#include <string_view>
 #include <vector>
 
 namespace QV::OS {
@@ -15,5 +17,23 @@ bool ReadFontList(std::vector<SFontFace>& faces);
 /// `sources` are the folders and files whose times count, also those that don't exist yet. Where it can't be written,
 /// the next process asks again.
 void WriteFontList(const std::vector<SFontFace>& faces, const std::vector<std::string>& sources);
+
+/// The face that has a character, for those that the usual fonts lack: kept beside the list, for as long as that holds.
+/// To search all fonts takes as long as to show ten pages.
+class CCharacterFaces {
+public:
+    CCharacterFaces();
+    /// Its PostScript name, empty where no font has the character; nothing when nobody has asked yet.
+    std::optional<std::u16string> Find(char32_t character, StyleWord style) const;
+    void Add(char32_t character, StyleWord style, std::u16string_view name);
+
+private:
+    static std::string MakeKey(char32_t character, StyleWord style);
+
+    /// The first line: without a list there is none, and nothing is kept.
+    std::string head_;
+    /// The file, or empty.
+    std::string text_;
+};
 
 } // namespace QV::OS

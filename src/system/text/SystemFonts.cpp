@@ -218,12 +218,21 @@ const SFontFace* CSystemFonts::FindForCharacter(char32_t character, StyleWord st
 {
     const auto [entry, is_new] = by_character_.try_emplace({character, style}, nullptr);
     if (!is_new) return entry->second;
+    // The list must be known before it is asked how old it is.
+    GetFamilies();
+    static auto& known = *new CCharacterFaces;
+    if (const auto name = known.Find(character, style)) {
+        if (name->empty()) return nullptr;
+        if (const SFontFace* listed = FindName(*name)) return entry->second = listed;
+    }
     SFontFace face;
     const auto* module = OpenModule<SFontsModule>();
-    if (!module || !module->find_for_character(character, style, face)) return nullptr;
+    const bool is_found = module && module->find_for_character(character, style, face);
     // The listed face, where there is one: callers compare faces by their addresses.
-    const SFontFace* listed = FindName(face.name);
-    return entry->second = listed ? listed : new SFontFace(std::move(face));
+    const SFontFace* listed = is_found ? FindName(face.name) : nullptr;
+    if (module && (listed || !is_found)) known.Add(character, style, face.name);
+    if (is_found) entry->second = listed ? listed : new SFontFace(std::move(face));
+    return entry->second;
 }
 
 } // namespace QV::OS

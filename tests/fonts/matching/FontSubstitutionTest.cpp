@@ -166,7 +166,22 @@ TEST(InstalledFonts, AreUsedBeforeTheirStandIns)
     };
     ExpectInNewProcess([&] { return get_program() == u"LiberationSans"; });
     EXPECT_TRUE(std::filesystem::exists(home + "cache/velantro/fonts"));
+
+    // So is the answer to who has a character. A false one tells where it comes from.
+    const auto find_om = [] {
+        const OS::SFontFace* face = OS::CSystemFonts::Instance().FindForCharacter(U'\u0950', RegularStyle);
+        return face ? ToUtf8(face->name) : "none";
+    };
+    const std::string kept = home + "cache/velantro/characters";
+    ExpectInNewProcess([&] { return find_om() != "LiberationMono-Bold"; });
+    std::stringstream text;
+    text << std::ifstream(kept).rdbuf();
+    const std::string head = text.str().substr(0, text.str().find('\n') + 1);
+    std::ofstream(kept) << head + "2384 " + std::to_string(RegularStyle) + " LiberationMono-Bold\n";
+    ExpectInNewProcess([&] { return find_om() == "LiberationMono-Bold"; });
+
     install();
+    ExpectInNewProcess([&] { return find_om() != "LiberationMono-Bold"; });
     ExpectInNewProcess([&] { return get_program() == u"ArialMT"; });
     ExpectInNewProcess([&] { return get_program() == u"ArialMT"; });
 }
