@@ -1,7 +1,12 @@
 #include "codecs/images/ColorProfile.h"
 
+#include "base/Digest.h"
 #include "codecs/images/InkTable.h"
 #include "system/LibraryMessages.h"
+
+#include <array>
+#include <numeric>
+#include <tuple>
 
 #include <lcms2.h>
 
@@ -29,7 +34,10 @@ static bool IsDescribedAsSRGB(cmsHPROFILE profile)
     return std::string_view(text).starts_with("sRGB");
 }
 
-CColorProfile::CColorProfile(void* handle) : handle_(handle), channels_(cmsChannelsOf(cmsGetColorSpace(handle)))
+CColorProfile::CColorProfile(void* handle, std::string digest)
+    : handle_(handle),
+      digest_(std::move(digest)),
+      channels_(cmsChannelsOf(cmsGetColorSpace(handle)))
 {
     is_srgb_ = cmsGetColorSpace(handle) == cmsSigRgbData && IsDescribedAsSRGB(handle);
 }
@@ -44,14 +52,17 @@ ISmartPtr<CColorProfile> CColorProfile::Create(std::span<const std::uint8_t> dat
     if (data.size() > 64 << 20) return nullptr;
     const cmsHPROFILE handle = cmsOpenProfileFromMemTHR(GetContext(), data.data(), cmsUInt32Number(data.size()));
     if (!handle) return nullptr;
-    return Adopt(new CColorProfile(handle));
+    return Adopt(new CColorProfile(handle, GetDigest({reinterpret_cast<const char*>(data.data()), data.size()})));
 }
 
-ISmartPtr<CColorProfile> CColorProfile::CreateSRGB()
+ISmartPtr<CColorProfile> CColorProfile::GetSRGB()
 {
-    const cmsHPROFILE handle = cmsCreate_sRGBProfileTHR(GetContext());
-    if (!handle) ThrowError(Error::Library);
-    return Adopt(new CColorProfile(handle));
+    thread_local const ISmartPtr<CColorProfile> screen = [] {
+        const cmsHPROFILE handle = cmsCreate_sRGBProfileTHR(GetContext());
+        if (!handle) ThrowError(Error::Library);
+        return Adopt(new CColorProfile(handle, "sRGB"));
+    }();
+    return screen;
 }
 
 std::string CColorProfile::WriteVersion2() const
@@ -101,7 +112,8 @@ ISmartPtr<CColorProfile> CColorProfile::CreateCalibrated(std::span<const float> 
         cmsToneCurve* const pointers[] = {curves[0].get(), curves[1].get(), curves[2].get()};
         handle = cmsCreateRGBProfileTHR(GetContext(), &white, &primaries, pointers);
     }
-    return handle ? Adopt(new CColorProfile(handle)) : nullptr;
+    const std::string_view bytes(reinterpret_cast<const char*>(values.data()), values.size_bytes());
+    return handle ? Adopt(new CColorProfile(handle, "calibrated" + GetDigest(bytes))) : nullptr;
 }
 
 bool CColorProfile::IsInkSpace() const
@@ -125,6 +137,24 @@ static cmsUInt32Number GetFormat(cmsHPROFILE profile, std::uint32_t channels, bo
 ISmartPtr<CColorTransform> CColorTransform::Create(const CColorProfile& from, const CColorProfile& to,
                                                    RenderingIntent intent, bool floating)
 {
+    // To make one takes longer than to convert a small picture, and those of a document mostly have the same profile.
+    struct SKnown {
+        std::tuple<std::string, std::string, RenderingIntent, bool> key;
+        ISmartPtr<CColorTransform> transform;
+    };
+    thread_local std::array<SKnown, 4> known;
+    thread_local std::size_t next = 0;
+    std::tuple key(from.digest_, to.digest_, intent, floating);
+    const auto found = std::ranges::find(known, key, &SKnown::key);
+    if (found != known.end()) return found->transform;
+    const ISmartPtr<CColorTransform> made = Make(from, to, intent, floating);
+    if (made) known[next++ % known.size()] = {std::move(key), made};
+    return made;
+}
+
+ISmartPtr<CColorTransform> CColorTransform::Make(const CColorProfile& from, const CColorProfile& to,
+                                                 RenderingIntent intent, bool floating)
+{
     if (from.channels_ == 0 || to.channels_ == 0) return nullptr;
     if (!floating && to.is_srgb_ && cmsGetColorSpace(from.handle_) == cmsSigCmykData)
         if (std::unique_ptr<CInkTable> table = CInkTable::Create(from.handle_, to.handle_, intent))
@@ -132,7 +162,15 @@ ISmartPtr<CColorTransform> CColorTransform::Create(const CColorProfile& from, co
     const cmsHTRANSFORM handle = cmsCreateTransformTHR(
         GetContext(), from.handle_, GetFormat(from.handle_, from.channels_, floating), to.handle_,
         GetFormat(to.handle_, to.channels_, floating), cmsUInt32Number(intent) - 1, cmsFLAGS_BLACKPOINTCOMPENSATION);
-    return handle ? Adopt(new CColorTransform(handle, nullptr, floating)) : nullptr;
+    if (!handle) return nullptr;
+    const ISmartPtr<CColorTransform> made = Adopt(new CColorTransform(handle, nullptr, floating));
+    if (floating || from.channels_ != 1 || to.channels_ != 3) return made;
+    std::array<std::uint8_t, 256> all;
+    std::iota(all.begin(), all.end(), std::uint8_t(0));
+    std::vector<std::uint8_t> greys(3 * all.size());
+    made->Convert(all.data(), greys.data(), std::uint32_t(all.size()));
+    made->greys_ = std::move(greys);
+    return made;
 }
 
 CColorTransform::CColorTransform(void* handle, std::unique_ptr<CInkTable> table, bool is_exact)
@@ -148,8 +186,12 @@ CColorTransform::~CColorTransform()
 
 void CColorTransform::Convert(const void* input, void* output, std::uint32_t pixels) const
 {
+    const auto* samples = static_cast<const std::uint8_t*>(input);
+    auto* rgb = static_cast<std::uint8_t*>(output);
     if (table_)
-        table_->Convert(static_cast<const std::uint8_t*>(input), static_cast<std::uint8_t*>(output), pixels);
+        table_->Convert(samples, rgb, pixels);
+    else if (!greys_.empty())
+        for (; pixels; --pixels, rgb += 3) std::copy_n(greys_.data() + 3 * *samples++, 3, rgb);
     else
         cmsDoTransform(handle_, input, output, pixels);
 }

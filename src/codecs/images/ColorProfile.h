@@ -9,6 +9,7 @@
 #include <span>
 #include <string>
 #include <string_view>
+#include <vector>
 
 namespace QV::Encoders {
 
@@ -19,7 +20,8 @@ class CColorProfile final : public CRefCounter<IRefObject> {
 public:
     /// Null for data that are no usable profile.
     static ISmartPtr<CColorProfile> Create(std::span<const std::uint8_t> data);
-    static ISmartPtr<CColorProfile> CreateSRGB();
+    /// The same for all who ask on one thread.
+    static ISmartPtr<CColorProfile> GetSRGB();
     /// From the numbers of a calibrated space: white point, then the gamma of a grey one (4 values in all), the ranges
     /// of a and b of Lab (7), or matrix and gammas of RGB (15). Null for other numbers, and for no white.
     static ISmartPtr<CColorProfile> CreateCalibrated(std::span<const float> values);
@@ -37,9 +39,11 @@ public:
 
 private:
     friend class CColorTransform;
-    explicit CColorProfile(void* handle);
+    /// Equal digests mean equal profiles.
+    CColorProfile(void* handle, std::string digest);
 
     void* handle_;
+    std::string digest_;
     std::uint32_t channels_;
     bool is_srgb_ = false;
 };
@@ -48,6 +52,7 @@ private:
 class CColorTransform final : public CRefCounter<IRefObject> {
 public:
     /// Null when the library finds no way. 8-bit samples, or 32-bit floating-point ones, which are converted exactly.
+    /// Made once for all pictures of a thread that have the same profile.
     static ISmartPtr<CColorTransform> Create(const CColorProfile& from, const CColorProfile& to, RenderingIntent intent,
                                              bool floating);
     ~CColorTransform() override;
@@ -57,10 +62,14 @@ public:
 
 private:
     CColorTransform(void* handle, std::unique_ptr<CInkTable> table, bool is_exact);
+    static ISmartPtr<CColorTransform> Make(const CColorProfile& from, const CColorProfile& to, RenderingIntent intent,
+                                           bool floating);
 
     /// One of both.
     void* handle_;
     std::unique_ptr<CInkTable> table_;
+    /// What becomes of each grey of 8 bits, for transforms of these to three bytes.
+    std::vector<std::uint8_t> greys_;
     bool is_exact_;
 };
 

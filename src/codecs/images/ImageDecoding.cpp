@@ -25,7 +25,7 @@ public:
     {
         if (!own || IsIndexed(format) || GetBitsPerChannel(format) != 8) return;
         if (own->IsLab() || own->GetChannelCount() != GetColorCount()) return;
-        transform_ = CColorTransform::Create(*own, *CColorProfile::CreateSRGB(),
+        transform_ = CColorTransform::Create(*own, *CColorProfile::GetSRGB(),
                                              Encoders::RenderingIntent::RelativeColorimetric, false);
     }
 

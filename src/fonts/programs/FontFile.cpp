@@ -1,5 +1,6 @@
 #include "fonts/programs/FontFile.h"
 
+#include "base/Digest.h"
 #include "base/Guards.h"
 #include "fonts/FontTables.h"
 #include "fonts/Limits.h"
@@ -64,14 +65,7 @@ void CFontFile::WriteProgram(IStream& target) const
 
 std::string CFontFile::GetDigest() const
 {
-    if (digest_.empty()) {
-        // Two numbers of 64 bits tell programs apart as surely as a hash for signatures, which takes ten times as long.
-        const std::string_view bytes = data_.GetBytes();
-        const std::array<std::uint64_t, 3> sums = {bytes.size(),
-                                                   std::hash<std::string_view>()(bytes.substr(0, bytes.size() / 2)),
-                                                   std::hash<std::string_view>()(bytes.substr(bytes.size() / 2))};
-        digest_.assign(reinterpret_cast<const char*>(sums.data()), sizeof sums);
-    }
+    if (digest_.empty()) digest_ = QV::GetDigest(data_.GetBytes());
     return digest_;
 }
 

@@ -60,7 +60,7 @@ void CColorTransformer::Load()
     const std::string bytes = ReadWholeStream(*stream_);
     profile_ = Encoders::CColorProfile::Create({reinterpret_cast<const std::uint8_t*>(bytes.data()), bytes.size()});
     if (profile_)
-        transform_ = Encoders::CColorTransform::Create(*profile_, *Encoders::CColorProfile::CreateSRGB(),
+        transform_ = Encoders::CColorTransform::Create(*profile_, *Encoders::CColorProfile::GetSRGB(),
                                                        Encoders::RenderingIntent::Perceptual, true);
 }
 

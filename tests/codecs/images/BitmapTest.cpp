@@ -291,7 +291,7 @@ TEST(Bitmap, LongChainsOfFramesEnd)
 TEST(ColorProfile, CalibratedSpacesConvert)
 {
     using namespace Encoders;
-    const auto screen = CColorProfile::CreateSRGB();
+    const auto screen = CColorProfile::GetSRGB();
     const auto convert = [&](std::initializer_list<float> values, Bytes samples) {
         const auto profile = CColorProfile::CreateCalibrated(std::vector<float>(values));
         Bytes rgb(3);

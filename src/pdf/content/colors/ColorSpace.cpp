@@ -340,10 +340,9 @@ private:
     const Encoders::CColorTransform* GetTransform(Transforms& transforms, RenderingIntent intent, bool floating) const
     {
         ISmartPtr<Encoders::CColorTransform>& transform = transforms[std::size_t(intent) - 1];
-        if (!transform) {
-            thread_local const ISmartPtr<Encoders::CColorProfile> screen = Encoders::CColorProfile::CreateSRGB();
-            transform = Encoders::CColorTransform::Create(*profile_, *screen, intent, floating);
-        }
+        if (!transform)
+            transform =
+                Encoders::CColorTransform::Create(*profile_, *Encoders::CColorProfile::GetSRGB(), intent, floating);
         return transform.Get();
     }
 
