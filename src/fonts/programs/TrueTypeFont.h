@@ -2,8 +2,8 @@
 #pragma once
 
 #include "fonts/programs/CFFFont.h"
-#include "fonts/programs/TTFCharacterMap.h"
 #include "fonts/programs/TTFTableSet.h"
+#include "system/text/TTFCharacterMap.h"
 
 #include <unordered_map>
 
@@ -120,8 +120,8 @@ private:
     qv_rect bbox_;
     std::unordered_map<std::uint16_t, std::uint16_t> glyph_remap_;
 
-    /// Read when the first name is asked for.
-    mutable std::map<std::string, std::uint16_t, std::less<>> glyph_names_;
+    /// Read when the first name is asked for. The names lie in the font.
+    mutable std::unordered_map<std::string_view, std::uint16_t> glyph_names_;
     mutable bool has_read_names_ = false;
 };
 

@@ -56,7 +56,8 @@ std::uint16_t CTrueTypeFont::FindMacGlyph(std::string_view name) const
 
 std::uint16_t CTrueTypeFont::FindGlyphByName(std::string_view name) const
 {
-    if (name.empty()) return 0;
+    // Encodings call most of their free codes so.
+    if (name.empty() || name == ".notdef") return 0;
     if (!has_read_names_) {
         has_read_names_ = true;
         ReadGlyphNames();
@@ -72,7 +73,7 @@ void CTrueTypeFont::ReadGlyphNames() const
     const std::uint32_t version = post.Get32(0);
     const auto add_standard = [this](std::uint16_t number, std::uint16_t glyph) {
         // Numbers 1 and 2 name glyphs that nobody asks for.
-        if (number != 1 && number != 2) glyph_names_[std::string(FontTables::GetMacGlyphName(number))] = glyph;
+        if (number != 1 && number != 2) glyph_names_[FontTables::GetMacGlyphName(number)] = glyph;
     };
     if (version == 0x10000)
         for (std::uint16_t glyph = 0; glyph < FontTables::MacGlyphCount; ++glyph) add_standard(glyph, glyph);
@@ -87,7 +88,7 @@ void CTrueTypeFont::ReadGlyphNames() const
         if (number < FontTables::MacGlyphCount)
             add_standard(number, std::uint16_t(glyph));
         else if (number - FontTables::MacGlyphCount < int(names.size()))
-            glyph_names_[std::string(names[number - FontTables::MacGlyphCount])] = std::uint16_t(glyph);
+            glyph_names_[names[number - FontTables::MacGlyphCount]] = std::uint16_t(glyph);
     }
 }
 

@@ -45,7 +45,9 @@ GlyphNumbers CTrueTypeFont::WriteSubset(IStream& target, const GlyphSet* glyphs,
     if (is_cut || characters) {
         CharacterGlyphs codes;
         if (HasCMap())
-            ForEachCharacter(*this, [&](char16_t code, std::uint16_t glyph) { codes[code] = numbers.Get(glyph); });
+            ForEachCharacter(*this, [&](char16_t code, std::uint16_t glyph) {
+                if (const std::uint16_t number = numbers.Get(glyph)) codes.emplace_hint(codes.end(), code, number);
+            });
         for (const auto& [code, glyph] : characters ? *characters : CharacterGlyphs()) codes[code] = numbers.Get(glyph);
         tables.Set(MakeTag("cmap"), MakeUnicodeCMap(codes, std::uint32_t(kept.size())));
     }
