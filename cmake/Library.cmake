@@ -14,10 +14,12 @@ set_target_properties(velantro PROPERTIES LINK_DEPENDS ${CMAKE_SOURCE_DIR}/cmake
 
 # What programs need compiled beside that function: conversions of text, geometry, and opening files of any format. It sees
 # the library as its users do, and so does the host program.
-file(GLOB support_sources CONFIGURE_DEPENDS host/*.cpp src/base/*.cpp)
-list(FILTER support_sources EXCLUDE REGEX "/host/Main\\.cpp$")
-add_library(velantro-support STATIC ${support_sources} src/platform/text/Ligatures.cpp)
-target_include_directories(velantro-support PUBLIC $<BUILD_INTERFACE:${CMAKE_SOURCE_DIR}/src>)
+file(GLOB host_sources CONFIGURE_DEPENDS host/*.cpp)
+list(FILTER host_sources EXCLUDE REGEX "/host/Main\\.cpp$")
+join_folders(host_sources ${CMAKE_SOURCE_DIR}/host)
+file(GLOB base_sources CONFIGURE_DEPENDS src/base/*.cpp)
+add_library(velantro-support STATIC ${host_sources} ${base_sources} src/platform/text/Ligatures.cpp)
+target_include_directories(velantro-support PUBLIC $<BUILD_INTERFACE:${CMAKE_SOURCE_DIR}/src> PRIVATE host)
 target_link_libraries(velantro-support PUBLIC velantro)
 # This one check needs type information, which the library doesn't export.
 target_compile_options(velantro-support PUBLIC $<BUILD_INTERFACE:-fno-sanitize=vptr>)

@@ -1,5 +1,7 @@
 // What libraries keep until the process ends is no leak of ours. The address sanitizer asks for what stands here.
-#include <dlfcn.h>
+#include <string_view>
+
+#include <link.h>
 
 extern "C" __attribute__((visibility("default"))) const char* __lsan_default_suppressions();
 extern "C" __attribute__((visibility("default"))) int __lsan_is_turned_off();
@@ -16,7 +18,12 @@ extern "C" const char* __lsan_default_suppressions()
 /// threads of films, which end at any time, bring the search itself down.
 extern "C" int __lsan_is_turned_off()
 {
-    for (const char* library : {"libsane.so.1", "libEGL.so.1", "libgstreamer-1.0.so.0"})
-        if (::dlopen(library, RTLD_LAZY | RTLD_NOLOAD)) return 1;
-    return 0;
+    // Asking `dlopen` would start these libraries a second time, since their ends have been called.
+    const auto is_one_of_them = [](dl_phdr_info* library, std::size_t, void*) -> int {
+        const std::string_view path = library->dlpi_name;
+        for (const char* name : {"/libsane.so.", "/libEGL.so.", "/libgstreamer-1.0.so."})
+            if (path.find(name) != path.npos) return 1;
+        return 0;
+    };
+    return ::dl_iterate_phdr(is_one_of_them, nullptr);
 }

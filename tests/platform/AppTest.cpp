@@ -71,7 +71,9 @@ protected:
         std::filesystem::create_directories(folder_ / "PDFVelantroSDK12");
         folder_.Write("PDFVelantroSDK12/LogConfig", configuration);
         const std::string program = std::filesystem::read_symlink("/proc/self/exe").string();
-        EXPECT_TRUE(folder_.Run("XDG_CONFIG_HOME=$PWD '" + program + "' --gtest_filter=LogHelper.Writes"))
+        // This process may have been given only a part of the tests.
+        EXPECT_TRUE(folder_.Run("env -u GTEST_TOTAL_SHARDS -u GTEST_SHARD_INDEX XDG_CONFIG_HOME=$PWD '" + program +
+                                "' --gtest_filter=LogHelper.Writes"))
             << folder_.output;
         return folder_.output;
     }
