@@ -1,6 +1,8 @@
 // Texts of constant tables.
 #pragma once
 
+#include "base/Ascii.h"
+
 #include <cstddef>
 #include <cstdint>
 #include <string_view>
@@ -19,6 +21,13 @@ public:
     requires(Length <= Size + 1) constexpr TableText(const Character (&text)[Length]) : length_(Length - 1)
     {
         for (std::size_t index = 0; index < length_; ++index) characters_[index] = text[index];
+    }
+    /// A to Z in small letters.
+    constexpr TableText ToLower() const
+    {
+        TableText lower = *this;
+        for (Character& character : lower.characters_) character = Ascii::ToLower(character);
+        return lower;
     }
     constexpr operator std::basic_string_view<Character>() const { return {characters_, length_}; }
 

@@ -26,10 +26,24 @@ struct SNameRow {
 
 #include "fonts/matching/SubstitutionTables.inc"
 
+/// A to Z in small letters, as the first question would have to make them of some hundred names.
+template<std::size_t Count>
+constexpr std::array<SNameRow, Count> Fold(const SNameRow (&rows)[Count])
+{
+    return [&]<std::size_t... Row>(std::index_sequence<Row...>)
+    {
+        return std::array<SNameRow, Count>{
+            SNameRow{rows[Row].name.ToLower(), rows[Row].family.ToLower(), rows[Row].style}...};
+    }
+    (std::make_index_sequence<Count>());
+}
+constexpr auto FoldedNames = Fold(NameRows);
+constexpr auto FoldedAliases = Fold(AliasRows);
+
 using OS::CSystemFonts;
 using OS::FoldName;
 
-bool IsInstalled(const std::u16string& family)
+bool IsInstalled(std::u16string_view family)
 {
     return CSystemFonts::Instance().FindFamily(family) != nullptr;
 }
@@ -82,17 +96,15 @@ CFontSubstitution::CFontSubstitution()
     for (const SSubstitutionRow& row : SubstitutionRows)
         substitutes_[FoldName(row.family)].insert_or_assign(
             row.style, SFontChoice{std::u16string(row.substitute), row.substitute_style});
-    for (const SNameRow& row : NameRows)
-        names_.insert_or_assign(
-            FoldName(row.name),
-            SName{std::u16string(row.name), {std::u16string(row.family), row.style}, FoldName(row.family)});
-    for (const SNameRow& row : AliasRows)
-        names_.try_emplace(
-            FoldName(row.name),
-            SName{std::u16string(row.name), {std::u16string(row.family), row.style | AliasFlag}, FoldName(row.family)});
+    for (std::size_t row = 0; row < std::size(NameRows); ++row)
+        names_.insert_or_assign(FoldedNames[row].name, SName{NameRows[row].name, NameRows[row].family,
+                                                             NameRows[row].style, FoldedNames[row].family});
+    for (std::size_t row = 0; row < std::size(AliasRows); ++row)
+        names_.try_emplace(FoldedAliases[row].name, SName{AliasRows[row].name, AliasRows[row].family,
+                                                          AliasRows[row].style | AliasFlag, FoldedAliases[row].family});
 }
 
-bool CFontSubstitution::HasNamesOf(const std::u16string& folded_family) const
+bool CFontSubstitution::HasNamesOf(std::u16string_view folded_family) const
 {
     return std::any_of(names_.begin(), names_.end(),
                        [&](const auto& entry) { return entry.second.folded_family == folded_family; });
@@ -101,17 +113,19 @@ bool CFontSubstitution::HasNamesOf(const std::u16string& folded_family) const
 void CFontSubstitution::ReadInstalledFonts(bool skip)
 {
     if (std::exchange(has_installed_fonts_, true) || skip) return;
-    std::set<std::u16string> known_families;
+    std::set<std::u16string_view> known_families;
     for (const auto& [name, entry] : names_) known_families.insert(entry.folded_family);
 
-    for (const OS::SFontFamily& family : CSystemFonts::Instance().GetFamilies()) {
-        const std::u16string folded_family = FoldName(family.name);
+    for (const auto& [folded_family, family] : CSystemFonts::Instance().GetFamilies()) {
         if (known_families.count(folded_family)) continue;
         for (const OS::SFontFace& face : family.faces) {
             const StyleWord style = face.style;
-            const auto [entry, is_new] = names_.try_emplace(FoldName(face.name));
-            if (!is_new && IsInstalled(entry->second.face.family)) continue;
-            entry->second = {face.name, {family.name, style | InstalledFlag}, folded_family};
+            const std::u16string folded_name = FoldName(face.name);
+            auto entry = names_.find(folded_name);
+            if (entry != names_.end() && IsInstalled(entry->second.family)) continue;
+            if (entry == names_.end()) entry = names_.try_emplace(Keep(folded_name)).first;
+            // The list of fonts stays as long as the process.
+            entry->second = {face.name, family.name, style | InstalledFlag, folded_family};
             Log::WriteLine(5, "System font: ", face.name, "; ", family.name, "; ", style);
             if (face.win32_family == family.name) continue;
             substitutes_[FoldName(face.win32_family)].insert_or_assign(style, SFontChoice{family.name, style});
@@ -123,7 +137,7 @@ void CFontSubstitution::ReadInstalledFonts(bool skip)
 const CFontSubstitution::SName* CFontSubstitution::FindKnownName(const std::u16string& folded_name)
 {
     const auto found = names_.find(folded_name);
-    return found != names_.end() && IsInstalled(found->second.face.family) ? &found->second : nullptr;
+    return found != names_.end() && IsInstalled(found->second.family) ? &found->second : nullptr;
 }
 
 std::optional<SFontChoice> CFontSubstitution::FindName(std::u16string_view name, bool built_in_only)
@@ -134,7 +148,7 @@ std::optional<SFontChoice> CFontSubstitution::FindName(std::u16string_view name,
         ReadInstalledFonts();
         found = FindKnownName(folded_name);
     }
-    return found ? std::optional(found->face) : std::nullopt;
+    return found ? std::optional(SFontChoice{std::u16string(found->family), found->style}) : std::nullopt;
 }
 
 std::u16string CFontSubstitution::FindNameOf(const SFontChoice& face)
@@ -142,9 +156,9 @@ std::u16string CFontSubstitution::FindNameOf(const SFontChoice& face)
     const std::u16string folded_family = FoldName(face.family);
     if (!HasNamesOf(folded_family)) ReadInstalledFonts();
     for (const auto& [folded_name, entry] : names_)
-        if (!(entry.face.style & AliasFlag) && (entry.face.style & PlainStyle) == face.style &&
-            entry.folded_family == folded_family && IsInstalled(entry.face.family))
-            return entry.name;
+        if (!(entry.style & AliasFlag) && (entry.style & PlainStyle) == face.style &&
+            entry.folded_family == folded_family && IsInstalled(entry.family))
+            return std::u16string(entry.name);
     for (const auto& [folded_name, font] : custom_fonts_)
         if (font.face.style == face.style && FoldName(font.face.family) == folded_family) return font.name;
     return {};
@@ -196,7 +210,7 @@ bool CFontSubstitution::MatchSystemFont(SFontChoice& face)
     CNearestStyle nearest(face.style);
     if (IsInstalled(face.family))
         for (const auto& [name, entry] : names_)
-            if (entry.folded_family == folded_family) nearest.Offer(entry.face.style & PlainStyle);
+            if (entry.folded_family == folded_family) nearest.Offer(entry.style & PlainStyle);
     if (!nearest.Get()) {
         // Names may lead to each other.
         matches_[wanted] = std::nullopt;
@@ -229,7 +243,8 @@ bool CFontSubstitution::MatchCustomFont(SFontChoice& face)
 
 void CFontSubstitution::AddName(std::u16string_view name, const SFontChoice& face)
 {
-    names_.insert_or_assign(FoldName(name), SName{std::u16string(name), face, FoldName(face.family)});
+    names_.insert_or_assign(Keep(FoldName(name)), SName{Keep(std::u16string(name)), Keep(face.family), face.style,
+                                                        Keep(FoldName(face.family))});
     ForgetAnswers();
 }
 

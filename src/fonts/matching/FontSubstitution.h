@@ -15,6 +15,7 @@
 #include "base/FontChoice.h"
 #include "fonts/matching/SharedFace.h"
 
+#include <deque>
 #include <map>
 #include <optional>
 
@@ -70,20 +71,25 @@ public:
     TextChoices& GetTextChoices() { return text_choices_; }
 
 private:
+    /// The texts lie in the constant tables, or are kept in `texts_`.
     struct SName {
-        std::u16string name;
-        SFontChoice face;
-        std::u16string folded_family;
+        std::u16string_view name;
+        std::u16string_view family;
+        StyleWord style = 0;
+        std::u16string_view folded_family;
     };
 
     CFontSubstitution();
     void ForgetAnswers();
     const SName* FindKnownName(const std::u16string& folded_name);
-    bool HasNamesOf(const std::u16string& folded_family) const;
+    bool HasNamesOf(std::u16string_view folded_family) const;
     std::optional<SFontChoice> FindFamilyOfName(const SFontChoice& face);
 
+    std::u16string_view Keep(std::u16string text) { return texts_.emplace_back(std::move(text)); }
+
     /// By folded name.
-    std::map<std::u16string, SName, std::less<>> names_;
+    std::map<std::u16string_view, SName> names_;
+    std::deque<std::u16string> texts_;
     /// By folded family, then by the style asked for.
     std::map<std::u16string, std::map<StyleWord, SFontChoice>, std::less<>> substitutes_;
     CustomFonts custom_fonts_;

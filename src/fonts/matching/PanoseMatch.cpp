@@ -40,7 +40,7 @@ const std::vector<std::pair<const OS::SFontFace*, Panose>>& GetClassifiedFaces()
 {
     static const auto faces = [] {
         std::vector<std::pair<const OS::SFontFace*, Panose>> found;
-        for (const OS::SFontFamily& family : OS::CSystemFonts::Instance().GetFamilies())
+        for (const auto& [folded_name, family] : OS::CSystemFonts::Instance().GetFamilies())
             for (const OS::SFontFace& face : family.faces)
                 if (const auto panose = ReadPanose(face)) found.emplace_back(&face, *panose);
         return found;

@@ -37,18 +37,14 @@ std::filesystem::path GetListPath()
     return GetCachePath("fonts");
 }
 
-std::string JoinVariables(std::initializer_list<const char*> names)
-{
-    std::string text;
-    for (const char* name : names) text += GetVariable(name) + ":";
-    return text;
-}
-
 /// The variables that lead to other fonts.
 std::string DescribeEnvironment()
 {
-    return JoinVariables(
-        {"HOME", "XDG_CONFIG_HOME", "XDG_DATA_HOME", "FONTCONFIG_FILE", "FONTCONFIG_PATH", "FONTCONFIG_SYSROOT"});
+    std::string text;
+    for (const char* name :
+         {"HOME", "XDG_CONFIG_HOME", "XDG_DATA_HOME", "FONTCONFIG_FILE", "FONTCONFIG_PATH", "FONTCONFIG_SYSROOT"})
+        text += GetVariable(name) + ":";
+    return text;
 }
 
 /// When something was changed last; "-" for what isn't there.
@@ -86,12 +82,12 @@ private:
     bool has_failed_ = false;
 };
 
-SFontFace ReadFace(CLineReader& lines)
+SListedFace ReadFace(CLineReader& lines)
 {
-    SFontFace face;
-    face.family = FromUtf8(lines.Next());
-    face.win32_family = FromUtf8(lines.Next());
-    face.name = FromUtf8(lines.Next());
+    SListedFace face;
+    face.family = lines.Next();
+    face.win32_family = lines.Next();
+    face.name = lines.Next();
     face.file = lines.Next();
     face.style = lines.NextNumber();
     face.index = lines.NextNumber();
@@ -125,22 +121,25 @@ void ReplaceCache(const std::filesystem::path& path, std::string_view text)
 
 } // namespace
 
-bool ReadFontList(std::vector<SFontFace>& faces)
+SFontFace SListedFace::Read() const
+{
+    return {FromUtf8(family), FromUtf8(win32_family), FromUtf8(name), style, std::string(file), index, is_cff};
+}
+
+std::optional<SFontList> ReadFontList()
 {
     const std::filesystem::path path = GetListPath();
-    const std::string text = path.empty() ? std::string() : ReadFile(path);
-    CLineReader lines(text);
-    if (lines.Next() != Head || lines.Next() != DescribeEnvironment()) return false;
+    SFontList list{std::make_unique<const std::string>(path.empty() ? std::string() : ReadFile(path)), {}};
+    CLineReader lines(*list.text);
+    if (lines.Next() != Head || lines.Next() != DescribeEnvironment()) return std::nullopt;
     for (std::uint32_t left = lines.NextNumber(); left > 0 && !lines.HasFailed(); --left) {
         const std::string source(lines.Next());
-        if (lines.Next() != GetTime(source)) return false;
+        if (lines.Next() != GetTime(source)) return std::nullopt;
     }
-    std::vector<SFontFace> found;
     for (std::uint32_t left = lines.NextNumber(); left > 0 && !lines.HasFailed(); --left)
-        found.push_back(ReadFace(lines));
-    if (lines.HasFailed()) return false;
-    faces = std::move(found);
-    return true;
+        list.faces.push_back(ReadFace(lines));
+    if (lines.HasFailed()) return std::nullopt;
+    return list;
 }
 
 void WriteFontList(const std::vector<SFontFace>& faces, const std::vector<std::string>& sources)
@@ -167,10 +166,13 @@ void WriteFontList(const std::vector<SFontFace>& faces, const std::vector<std::s
 
 CCharacterFaces::CCharacterFaces()
 {
-    const std::string time = GetTime(GetListPath());
-    if (time == "-") return;
+    const std::string list = ReadFile(GetListPath());
+    if (list.empty()) return;
     // The same list may answer otherwise to readers of another language.
-    head_ = "velantro characters 1 " + time + " " + JoinVariables({"FC_LANG", "LC_ALL", "LC_CTYPE", "LANG"}) + "\n";
+    std::string language;
+    for (const char* name : {"FC_LANG", "LC_ALL", "LC_CTYPE", "LANG"})
+        if (language.empty()) language = GetVariable(name);
+    head_ = "velantro characters 1 " + std::to_string(std::hash<std::string>()(list)) + " " + language + "\n";
     text_ = ReadFile(GetCachePath("characters"));
     if (!text_.starts_with(head_)) text_.clear();
 }

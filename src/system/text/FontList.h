@@ -6,14 +6,30 @@
 
 #include "system/text/FontFace.h"
 
+#include <memory>
 #include <optional>
 #include <string_view>
 #include <vector>
 
 namespace QV::OS {
 
-/// False, and nothing changed, when there is none that still holds.
-bool ReadFontList(std::vector<SFontFace>& faces);
+/// One of them as it lies in the file: most documents need few of some hundred.
+struct SListedFace {
+    std::string_view family, win32_family, name, file;
+    StyleWord style = RegularStyle;
+    std::uint32_t index = 0;
+    bool is_cff = false;
+
+    SFontFace Read() const;
+};
+
+struct SFontList {
+    /// What the faces point to.
+    std::unique_ptr<const std::string> text;
+    std::vector<SListedFace> faces;
+};
+/// Nothing when there is none that still holds.
+std::optional<SFontList> ReadFontList();
 /// `sources` are the folders and files whose times count, also those that don't exist yet. Where it can't be written,
 /// the next process asks again.
 void WriteFontList(const std::vector<SFontFace>& faces, const std::vector<std::string>& sources);

@@ -1,9 +1,9 @@
 #include "system/text/SystemFonts.h"
 
 #include "base/Ascii.h"
+#include "base/Unicode.h"
 #include "system/FontsModule.h"
 #include "system/Module.h"
-#include "system/text/FontList.h"
 
 #include <unistd.h>
 
@@ -137,37 +137,48 @@ CSystemFonts& CSystemFonts::Instance()
     return fonts;
 }
 
-const std::vector<SFontFamily>& CSystemFonts::GetFamilies()
+void CSystemFonts::AddFace(SFontFace face)
 {
-    if (has_listed_) return families_;
-    has_listed_ = true;
-    std::vector<SFontFace> faces;
-    if (!ReadFontList(faces))
-        if (const auto* module = OpenModule<SFontsModule>()) {
-            std::vector<std::string> sources;
-            module->list_faces(faces, sources);
-            if (!faces.empty()) WriteFontList(faces, sources);
-        }
+    SFontFamily& family = families_[FoldName(face.family)];
+    if (family.name.empty()) family.name = face.family;
+    family.faces.push_back(std::move(face));
+}
 
-    std::map<std::u16string, SFontFamily> by_folded_name;
-    SFontFamily* last = nullptr;
-    for (SFontFace& face : faces) {
-        // The faces of a family mostly follow each other.
-        if (!last || last->name != face.family) last = &by_folded_name[FoldName(face.family)];
-        if (last->name.empty()) last->name = face.family;
-        last->faces.push_back(std::move(face));
-    }
-    for (auto& [folded_name, family] : by_folded_name) families_.push_back(std::move(family));
+void CSystemFonts::OpenList()
+{
+    if (list_) return;
+    list_ = ReadFontList();
+    if (list_) return;
+    list_.emplace();
+    const auto* module = OpenModule<SFontsModule>();
+    if (!module) return;
+    std::vector<SFontFace> faces;
+    std::vector<std::string> sources;
+    module->list_faces(faces, sources);
+    if (!faces.empty()) WriteFontList(faces, sources);
+    for (SFontFace& face : faces) AddFace(std::move(face));
+}
+
+const std::map<std::u16string, SFontFamily, std::less<>>& CSystemFonts::GetFamilies()
+{
+    OpenList();
+    for (const SListedFace& face : std::exchange(list_->faces, {})) AddFace(face.Read());
     return families_;
 }
 
 const SFontFamily* CSystemFonts::FindInstalledFamily(std::u16string_view folded_name)
 {
-    const auto& families = GetFamilies();
-    const auto found = std::lower_bound(
-        families.begin(), families.end(), folded_name,
-        [](const SFontFamily& family, std::u16string_view name) { return FoldName(family.name) < name; });
-    return found != families.end() && FoldName(found->name) == folded_name ? &*found : nullptr;
+    OpenList();
+    // All faces of a family are taken at once, so that none moves later.
+    const std::string name = ToUtf8(folded_name);
+    std::erase_if(list_->faces, [&](const SListedFace& face) {
+        const bool belongs =
+            std::ranges::equal(face.family, name, {}, [](char letter) { return Ascii::ToLower(letter); });
+        if (belongs) AddFace(face.Read());
+        return belongs;
+    });
+    const auto found = families_.find(folded_name);
+    return found == families_.end() ? nullptr : &found->second;
 }
 
 const SFontFamily* CSystemFonts::FindStandIn(std::u16string_view folded_name)
@@ -208,7 +219,7 @@ const SFontFace* CSystemFonts::Match(const SFontFamily& family, StyleWord style)
 const SFontFace* CSystemFonts::FindName(std::u16string_view name)
 {
     if (by_name_.empty())
-        for (const SFontFamily& family : GetFamilies())
+        for (const auto& [folded_name, family] : GetFamilies())
             for (const SFontFace& face : family.faces) by_name_.try_emplace(FoldName(face.name), &face);
     const auto found = by_name_.find(FoldName(name));
     return found == by_name_.end() ? nullptr : found->second;
@@ -218,7 +229,7 @@ const SFontFace* CSystemFonts::FindForCharacter(char32_t character, StyleWord st
 {
     const auto [entry, is_new] = by_character_.try_emplace({character, style}, nullptr);
     if (!is_new) return entry->second;
-    // The list must be known before it is asked how old it is.
+    // What is kept holds for the present list alone.
     GetFamilies();
     static auto& known = *new CCharacterFaces;
     if (const auto name = known.Find(character, style)) {

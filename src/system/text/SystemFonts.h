@@ -4,7 +4,7 @@
 // Gulim, SimSun and MingLiU. Where they are not installed, fonts of the same widths or for the same script answer.
 #pragma once
 
-#include "system/text/FontFace.h"
+#include "system/text/FontList.h"
 
 #include <map>
 #include <string_view>
@@ -31,17 +31,21 @@ public:
     const SFontFace* FindName(std::u16string_view name);
     /// The nearest face that has a character; null when no font has it.
     const SFontFace* FindForCharacter(char32_t character, StyleWord style);
-    /// Every installed family, in one fixed order. Where the fonts have changed since the last process asked, the first
+    /// Every installed family by its folded name. Where the fonts have changed since the last process asked, the first
     /// call costs some ten milliseconds.
-    const std::vector<SFontFamily>& GetFamilies();
+    const std::map<std::u16string, SFontFamily, std::less<>>& GetFamilies();
 
 private:
     CSystemFonts() = default;
     const SFontFamily* FindInstalledFamily(std::u16string_view folded_name);
     const SFontFamily* FindStandIn(std::u16string_view folded_name);
 
-    bool has_listed_ = false;
-    std::vector<SFontFamily> families_;
+    void OpenList();
+    void AddFace(SFontFace face);
+
+    /// Once it is opened: what `families_` doesn't have yet.
+    std::optional<SFontList> list_;
+    std::map<std::u16string, SFontFamily, std::less<>> families_;
     /// By folded name.
     std::map<std::u16string, const SFontFamily*, std::less<>> by_family_;
     std::map<std::u16string, const SFontFace*, std::less<>> by_name_;
