@@ -28,7 +28,7 @@ TEST(TextModule, EndsLinesOfEuropeanTextsAtTheSamePlaces)
 {
     const auto* module = OS::OpenModule<TextModule>();
     if (!module) GTEST_SKIP();
-    constexpr std::u16string_view usual = u"abЖ12 \n\r\t\u00A0\u00AD\"'([}).,!?:;/-|$%@—–’„…€•\uFFFC";
+    constexpr std::u16string_view usual = u"abЖ12 \n\r\t\u00A0\u00AD\"'([}).,!?:;/-|$%@_—–’„…€•\uFFFC";
     std::mt19937 random(1);
     std::u16string text;
     int compared = 0;

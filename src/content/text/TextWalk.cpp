@@ -336,6 +336,7 @@ std::vector<Text::ShapedGlyph> CTextWalk::GetGlyphs(const Piece& piece) const
                                      levels[0]);
     if (!levels.empty() && (levels[0] & 1)) return Text::ShapeText(*piece.face, text, levels);
     std::vector<Text::ShapedGlyph> glyphs;
+    glyphs.reserve(text.size());
     for (std::size_t first = 0; first < text.size();) {
         // Word by word, so that each is as wide on a page as in the whole paragraph, whatever else stands there.
         const std::size_t end = levels.empty() ? text.size() : std::min(text.find(u' ', first), text.size() - 1) + 1;
@@ -349,6 +350,7 @@ void CTextWalk::FindClusters(Piece& piece) const
 {
     const std::u16string_view text = piece.GetText();
     const std::vector<Text::ShapedGlyph>& glyphs = piece.glyphs;
+    piece.clusters.reserve(glyphs.size());
     for (std::size_t index = 0; index < glyphs.size();) {
         const std::uint32_t unit = std::min(glyphs[index].cluster, std::uint32_t(text.size()) - 1);
         GlyphSpan span{index, index, piece.width};

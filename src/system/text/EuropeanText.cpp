@@ -51,7 +51,6 @@ constexpr std::array<Kind, 256> LatinKinds = [] {
     };
     for (int control = 0; control < 0x20; ++control) kinds[std::size_t(control)] = Foreign;
     for (int control = 0x7F; control < 0xA0; ++control) kinds[std::size_t(control)] = Foreign;
-    set(u"_", Foreign);
     set(u"0123456789", Digit);
     set(u" ", Blank);
     set(u"\n\r", LineEnd);
@@ -75,7 +74,8 @@ Kind GetKind(char16_t character)
 {
     if (character < LatinKinds.size()) return LatinKinds[character];
     const auto is_between = [&](char16_t first, char16_t last) { return character >= first && character <= last; };
-    if (is_between(0x100, 0x24F) || is_between(0x3A3, 0x3F5) || is_between(0x400, 0x481) || is_between(0x48A, 0x52F))
+    if (is_between(0x100, 0x24F) || is_between(0x3A3, 0x3F5) || is_between(0x400, 0x481) || is_between(0x48A, 0x52F) ||
+        is_between(0x2190, 0x21FF))
         return Letter;
     if (is_between(0x388, 0x3A1))
         return character == 0x38B || character == 0x38D || character == 0x3A2 ? Foreign : Letter;
@@ -91,6 +91,8 @@ Kind GetKind(char16_t character)
     case 0x2026: return Ellipsis;
     case 0x20AC: return Prefix;
     // Signs before the items of lists.
+    case 0x2020:
+    case 0x2021:
     case 0x2022:
     case 0x25AA:
     case 0x25E6: return Letter;
@@ -190,7 +192,7 @@ private:
 /// Mail addresses are words, too.
 bool IsPartOfWord(char16_t character, Kind kind)
 {
-    if (kind == Digit || character == '@') return true;
+    if (kind == Digit || character == '@' || character == '_') return true;
     if (kind != Letter) return false;
     if (character < 0x80) return Ascii::IsLetter(character);
     if (character < 0xC0) return character == 0xAA || character == 0xB5 || character == 0xBA;
@@ -200,20 +202,23 @@ bool IsPartOfWord(char16_t character, Kind kind)
 /// Goes from unit to unit and tells where words begin.
 class CWordStarts {
 public:
-    bool Begins(char16_t character, Kind kind)
+    /// `next` is the character behind this one. An underscore alone is no word.
+    bool Begins(char16_t character, Kind kind, char16_t next)
     {
         constexpr char16_t soft_hyphen = 0xAD;
         if (character == soft_hyphen) return false;
         const bool is_in_word = IsPartOfWord(character, kind);
-        const bool begins = is_in_word && !IsPartOfWord(last_, GetKind(last_)) && !IsHeldTogether(kind);
+        const bool begins = is_in_word && !IsPartOfWord(last_, GetKind(last_)) && !IsHeldTogether(character, kind) &&
+                            (character != '_' || IsPartOfWord(next, GetKind(next)));
         before_last_ = std::exchange(last_, character);
         return begins;
     }
 
 private:
     /// Signs stand within words and numbers, as in "don't" and "3.14".
-    bool IsHeldTogether(Kind kind) const
+    bool IsHeldTogether(char16_t character, Kind kind) const
     {
+        if (character == '_' || before_last_ == '_') return false;
         const Kind before = GetKind(before_last_);
         if (!IsPartOfWord(before_last_, before) || (before == Digit) != (kind == Digit)) return false;
         const std::u16string_view signs = kind == Digit ? u"'.\u2018\u2019,;" : u"'.\u2018\u2019\u00B7";
@@ -231,12 +236,14 @@ bool FindEuropeanBoundaries(std::u16string_view text, std::span<Boundary> bounda
     CWordStarts words;
     for (std::size_t index = 0; index < text.size(); ++index) {
         const Kind kind = GetKind(text[index]);
-        if (kind == Foreign) return false;
+        const char16_t next = index + 1 < text.size() ? text[index + 1] : u'\0';
+        // What a soft hyphen does to an underscore isn't worth a rule.
+        if (kind == Foreign || (text[index] == '_' && next == 0xAD)) return false;
         Boundary& boundary = boundaries[index];
         const char16_t before = index == 0 ? u'\0' : text[index - 1];
         const bool is_pair = before == '\r' && text[index] == '\n';
         boundary.begins_character = !is_pair;
-        boundary.begins_word = words.Begins(text[index], kind);
+        boundary.begins_word = words.Begins(text[index], kind, next);
         boundary.must_break_line = !is_pair && (before == '\n' || before == '\r');
         boundary.may_break_line = lines.MayBreakBefore(index, kind) || boundary.must_break_line;
     }

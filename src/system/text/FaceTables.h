@@ -3,6 +3,7 @@
 
 #include "system/text/TTFCharacterMap.h"
 
+#include <array>
 #include <optional>
 #include <span>
 
@@ -31,13 +32,25 @@ public:
 
     FontMetrics GetMetrics() const;
     /// 0 for a missing character.
-    std::uint16_t GetGlyph(char32_t character) const { return characters_.Find(character); }
+    std::uint16_t GetGlyph(char32_t character) const
+    {
+        SKnown& known = known_[character % known_.size()];
+        if (known.character != character) known = {character, characters_.Find(character)};
+        return known.glyph;
+    }
     std::int32_t GetAdvance(std::uint16_t glyph) const;
 
 private:
     CFaceTables() = default;
 
+    struct SKnown {
+        char32_t character = 0xFFFFFFFF;
+        std::uint16_t glyph = 0;
+    };
+
     CTTFCharacterMap characters_;
+    /// Texts ask for the same letters again and again.
+    mutable std::array<SKnown, 256> known_;
     CFontData head_, hhea_, hmtx_, os2_, post_;
     std::uint16_t glyph_count_ = 0;
 };
