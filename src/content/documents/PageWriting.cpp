@@ -48,7 +48,8 @@ void CRCDocProvider::FinishFonts(const std::vector<ISmartPtr<PDF::IPageEx>>& pag
     PDF::CFontEmbedder::FontList chosen;
     for (std::uint32_t index = 0; index < fonts->GetCount(); ++index) {
         const ISmartPtr<PDF::IFontEx> font = fonts->GetItem(index);
-        if (!font) continue;
+        // New text has brought its fonts along.
+        if (!font || font->IsEmbedded()) continue;
         SFontChoice face;
         const bool is_chosen = embeds_known == embeds_unknown ||
                                CApp::Instance().GetSettings().FindFontInfo(font->GetName(), face) == embeds_known;
