@@ -319,12 +319,14 @@ void Reader::ParseStream(IStream& stream)
     std::uint32_t length = 0;
     const std::uint8_t* direct = ReadsRootOnly() ? nullptr : stream.GetDirectBuffer(length, 0);
     if (direct) return ParseBuffer({reinterpret_cast<const char*>(direct), length});
-    std::vector<char> buffer(ReadsRootOnly() ? 4096 : 262144);
-    std::uint32_t count = stream.Read(buffer.data(), std::uint32_t(buffer.size()));
-    ParseBuffer({buffer.data(), count});
+    // Most texts fill little of it: what isn't touched costs nothing.
+    const std::uint32_t room = ReadsRootOnly() ? 4096 : 262144;
+    const auto buffer = std::make_unique_for_overwrite<char[]>(room);
+    std::uint32_t count = stream.Read(buffer.get(), room);
+    ParseBuffer({buffer.get(), count});
     while (count && !has_all_) {
-        count = stream.Read(buffer.data(), std::uint32_t(buffer.size()));
-        TakePiece({buffer.data(), count});
+        count = stream.Read(buffer.get(), room);
+        TakePiece({buffer.get(), count});
     }
 }
 
