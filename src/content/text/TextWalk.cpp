@@ -371,17 +371,20 @@ void CTextWalk::ShowPiece(const Piece& piece, double x)
     start_ = piece.start;
     const std::uint32_t begin = piece.start + piece.first;
     const qv_matrix em_to_text(state_.size * scale_, 0, 0, is_y_up_ ? state_.size : -state_.size, 0, state_.rise);
+    // All clusters of a piece have the same shape, and only move.
+    TextCluster cluster;
+    cluster.matrix = em_to_text * pen_;
+    cluster.text_matrix = qv_matrix::Scaling(1, is_y_up_ ? 1 : -1) * pen_;
+    cluster.is_right_to_left = GetLevel(begin) & 1;
     for (auto next = piece.clusters.begin(); next != piece.clusters.end();) {
         const auto& [unit, span] = *next++;
-        TextCluster cluster;
         cluster.first = begin + (unit == piece.clusters.begin()->first ? 0 : unit);
         cluster.end = next == piece.clusters.end() ? piece.start + piece.end : begin + next->first;
-        const qv_matrix place = qv_matrix::Translation(x + span.x, 0) * pen_;
-        cluster.matrix = em_to_text * place;
-        cluster.text_matrix = qv_matrix::Scaling(1, is_y_up_ ? 1 : -1) * place;
+        const qv_point place = qv_point(x + span.x, 0).Transformed(pen_);
+        cluster.text_matrix.e = place.x, cluster.text_matrix.f = place.y;
+        cluster.matrix.e = state_.rise * pen_.c + place.x, cluster.matrix.f = state_.rise * pen_.d + place.y;
         cluster.cell = {0, bottom_, std::fabs(span.width), height_};
         cluster.advance = span.advance;
-        cluster.is_right_to_left = GetLevel(begin) & 1;
         cluster.glyphs = std::span(piece.glyphs).subspan(span.first, span.end - span.first);
         cluster.text = GetText(*piece.run, cluster);
         receiver_.AddCluster(*piece.run, cluster, piece.face);
