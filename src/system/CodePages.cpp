@@ -44,13 +44,15 @@ UConverter* GetConverter(std::uint32_t code_page)
     return entry->second.get();
 }
 
-/// Printable ASCII reads the same in the code pages of Windows. Names of Asian fonts are mostly that, and opening the
-/// converters takes longer than to draw the page.
-bool IsPlain(std::string_view bytes, std::uint32_t code_page)
+/// Printable ASCII reads the same in the code pages of Windows and of the Macintosh. Names of fonts are mostly that,
+/// and opening the converters takes longer than to draw the page.
+template<class Character>
+bool IsPlain(std::basic_string_view<Character> text, std::uint32_t code_page)
 {
-    const bool is_windows = code_page == 932 || code_page == 936 || code_page == 949 || code_page == 950 ||
-                            (code_page >= 1250 && code_page <= 1258);
-    return is_windows && std::all_of(bytes.begin(), bytes.end(), [](char byte) { return byte >= ' ' && byte <= '~'; });
+    constexpr std::uint32_t mac_roman = 10000;
+    const bool is_known = code_page == mac_roman || code_page == 932 || code_page == 936 || code_page == 949 ||
+                          code_page == 950 || (code_page >= 1250 && code_page <= 1258);
+    return is_known && std::ranges::all_of(text, [](Character unit) { return unit >= ' ' && unit <= '~'; });
 }
 
 std::u16string ReadUtf16(std::string_view bytes, bool high_byte_first)
@@ -125,6 +127,7 @@ std::string WideToMultiByte(std::u16string_view text, std::uint32_t code_page)
     case Windows1252:
     case 1252: return WriteWindows1252(text);
     }
+    if (IsPlain(text, code_page)) return {text.begin(), text.end()};
     std::string bytes;
     UConverter* converter = GetConverter(code_page);
     if (!converter) return bytes;

@@ -9,6 +9,7 @@
 #include <gtest/gtest.h>
 #include <iterator>
 #include <random>
+#include <unicode/uchar.h>
 
 using namespace QV;
 using namespace QV::Text;
@@ -27,7 +28,9 @@ std::string Show(std::span<const Boundary> boundaries)
 TEST(TextModule, EndsLinesOfEuropeanTextsAtTheSamePlaces)
 {
     const auto* module = OS::OpenModule<TextModule>();
-    if (!module) GTEST_SKIP();
+    UVersionInfo version;
+    u_getUnicodeVersion(version);
+    if (!module || version[0] != 15) GTEST_SKIP() << "other versions of Unicode have other rules";
     constexpr std::u16string_view usual = u"abЖ12 \n\r\t\u00A0\u00AD\"'([}).,!?:;/-|$%@_—–’„…€•\uFFFC";
     std::mt19937 random(1);
     std::u16string text;
@@ -43,6 +46,20 @@ TEST(TextModule, EndsLinesOfEuropeanTextsAtTheSamePlaces)
         ++compared;
     }
     EXPECT_GT(compared, 50'000);
+}
+
+TEST(TextModule, FindsNothingThatRunsFromRightToLeftInEuropeanTexts)
+{
+    const auto* module = OS::OpenModule<TextModule>();
+    if (!module) GTEST_SKIP();
+    std::mt19937 random(1);
+    for (int round = 0; round < 20'000; ++round) {
+        std::u16string text;
+        for (unsigned left = 1 + random() % 8; left != 0; --left) text += char16_t(random() % 0x5A0);
+        std::vector<std::uint8_t> wanted(text.size());
+        module->get_levels(text, false, wanted);
+        ASSERT_EQ(GetBidiLevels(text, false), wanted) << ToUtf8(text);
+    }
 }
 
 TEST(TextModule, ReadsTheSameFromUsualFonts)

@@ -124,7 +124,6 @@ void CFontSubstitution::ReadInstalledFonts(bool skip)
             auto entry = names_.find(folded_name);
             if (entry != names_.end() && IsInstalled(entry->second.family)) continue;
             if (entry == names_.end()) entry = names_.try_emplace(Keep(folded_name)).first;
-            // The list of fonts stays as long as the process.
             entry->second = {face.name, family.name, style | InstalledFlag, folded_family};
             Log::WriteLine(5, "System font: ", face.name, "; ", family.name, "; ", style);
             if (face.win32_family == family.name) continue;

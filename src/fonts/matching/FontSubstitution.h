@@ -71,7 +71,7 @@ public:
     TextChoices& GetTextChoices() { return text_choices_; }
 
 private:
-    /// The texts lie in the constant tables, or are kept in `texts_`.
+    /// The texts lie in the constant tables, in the list of installed fonts, or in `texts_`.
     struct SName {
         std::u16string_view name;
         std::u16string_view family;

@@ -13,6 +13,9 @@ namespace QV::Text {
 std::vector<std::uint8_t> GetBidiLevels(std::u16string_view text, bool right_to_left)
 {
     std::vector<std::uint8_t> levels(text.size());
+    // All that runs the other way, or says so, stands behind this.
+    constexpr char16_t first_hebrew = 0x590;
+    if (!right_to_left && std::ranges::all_of(text, [](char16_t unit) { return unit < first_hebrew; })) return levels;
     if (const auto* module = OS::OpenModule<TextModule>(); module && !text.empty())
         module->get_levels(text, right_to_left, levels);
     return levels;

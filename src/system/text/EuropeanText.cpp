@@ -77,8 +77,7 @@ Kind GetKind(char16_t character)
     if (is_between(0x100, 0x24F) || is_between(0x3A3, 0x3F5) || is_between(0x400, 0x481) || is_between(0x48A, 0x52F) ||
         is_between(0x2190, 0x21FF))
         return Letter;
-    if (is_between(0x388, 0x3A1))
-        return character == 0x38B || character == 0x38D || character == 0x3A2 ? Foreign : Letter;
+    if (is_between(0x388, 0x3A1)) return character == 0x38B || character == 0x38D ? Foreign : Letter;
     switch (character) {
     case 0x2013: return EndsLine;
     case 0x2014: return LongDash;
