@@ -16,13 +16,15 @@ namespace Host {
 
 using namespace QV;
 
-PDFDocumentPtr ShowOnPage(const std::function<ISmartPtr<PDF::IXOForm>(PDF::IDocResources& document)>& import,
+PDFDocumentPtr ShowOnPage(const std::string& file,
+                          const std::function<ISmartPtr<PDF::IXOForm>(PDF::IDocResources& document)>& import,
                           double scale)
 {
     PDFDocumentPtr document = EntryPoint()->GetFactory().CreatePDFDocument();
     PDF::IDocCollections& collections = document->GetCollections();
     const ISmartPtr<PDF::IXOForm> form = import(collections);
     collections.GetPages()->AddPage()->PlaceXObject(*form, qv_matrix::Scaling(scale, scale), false);
+    TellAbridged(*document, file);
     return document;
 }
 
@@ -65,13 +67,13 @@ PDFDocumentPtr OpenSVG(const CArguments&, const std::string& file)
     const auto import = [&](PDF::IDocResources& document) {
         return document.ImportSVGStream(source, units_an_inch, {}, 0, &files);
     };
-    return ShowOnPage(import, 72. / units_an_inch);
+    return ShowOnPage(file, import, 72. / units_an_inch);
 }
 
 PDFDocumentPtr OpenFormula(const CArguments&, const std::string& file)
 {
     const StreamPtr source = EntryPoint()->GetFactory().OpenFileForReading(DecodePath(file));
-    return ShowOnPage([&](PDF::IDocResources& document) { return document.ImportMathMLXml(source); });
+    return ShowOnPage(file, [&](PDF::IDocResources& document) { return document.ImportMathMLXml(source); });
 }
 
 PDFDocumentPtr OpenDXF(const CArguments&, const std::string& file)
@@ -93,6 +95,7 @@ PDFDocumentPtr OpenDXF(const CArguments&, const std::string& file)
     const ISmartPtr<PDF::IPageEx> page = collections.GetPages()->AddPage();
     page->SetMediaBox({0, 0, sheet});
     page->PlaceXObject(*form, qv_matrix::Scaling(scale, scale), false);
+    TellAbridged(*document, file);
     return document;
 }
 

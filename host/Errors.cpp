@@ -1,6 +1,8 @@
 #include "Errors.h"
 
 #include <cstdio>
+#include <map>
+#include <set>
 #include <utility>
 
 namespace Host {
@@ -52,7 +54,19 @@ void TellMissing(const std::string& file, const std::string& problem)
 
 std::vector<CFileError> TakeMissing()
 {
-    return std::exchange(missing, {});
+    // A small file may lack ten thousand parts, and nobody reads on after some.
+    constexpr std::size_t most_of_file = 20;
+    std::vector<CFileError> shown;
+    std::map<std::string, std::set<std::string>> told;
+    for (CFileError& part : std::exchange(missing, {})) {
+        std::set<std::string>& problems = told[part.file];
+        if (problems.insert(part.problem).second && problems.size() <= most_of_file) shown.push_back(std::move(part));
+    }
+    for (const auto& [file, problems] : told)
+        if (problems.size() > most_of_file)
+            shown.push_back(
+                {file, "parts that are missing besides: " + std::to_string(problems.size() - most_of_file)});
+    return shown;
 }
 
 bool ShowMissing()

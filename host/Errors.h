@@ -23,7 +23,7 @@ void TellError(const std::string& file);
 /// For what a command can't give while all else is there: it goes on, but the user hears of it at the end, and the
 /// program's code tells, too.
 void TellMissing(const std::string& file, const std::string& problem);
-/// What was told since the last time.
+/// What was told since the last time, each thing once, and of each file no more than people read.
 std::vector<CFileError> TakeMissing();
 /// Shows all of it, and answers whether there was any.
 bool ShowMissing();

@@ -141,7 +141,14 @@ PDFDocumentPtr OpenAnyFormat(const CArguments& arguments, const std::string& fil
     return OpenAsPDF(arguments, file, look);
 }
 
-PDFDocumentPtr ConvertToPDF(IBaseDocument& document)
+void TellAbridged(const IBaseDocument& document, const std::string& file)
+{
+    if (document.IsAbridged())
+        TellMissing(file, "parts such as pictures or drawings are left out: all of them would take far more time or "
+                          "memory than files of this size do");
+}
+
+PDFDocumentPtr ConvertToPDF(IBaseDocument& document, const std::string& file)
 {
     PDFDocumentPtr target = EntryPoint()->GetFactory().CreatePDFDocument();
     const ISmartPtr<Viewer::IDocumentProvider> pages = document.CreateViewable();
@@ -151,6 +158,7 @@ PDFDocumentPtr ConvertToPDF(IBaseDocument& document)
         pages->CreateCombinerToPDF(*target, NamedPlaces | Outline | Links | EmbedUnknownFonts | EmbedKnownFonts);
     combiner->AddPages(0, PDF::IPage::AllAnnotations, nullptr);
     combiner->Finish();
+    TellAbridged(document, file);
     return target;
 }
 

@@ -46,11 +46,15 @@ PDFDocumentPtr OpenDXF(const CArguments& arguments, const std::string& file);
 PDFDocumentPtr OpenMetafile(const CArguments& arguments, const std::string& file);
 /// A new document whose one page is as large as the form that is made for it, times `scale`.
 PDFDocumentPtr
-ShowOnPage(const std::function<QV::ISmartPtr<QV::PDF::IXOForm>(QV::PDF::IDocResources& document)>& import,
+ShowOnPage(const std::string& file,
+           const std::function<QV::ISmartPtr<QV::PDF::IXOForm>(QV::PDF::IDocResources& document)>& import,
            double scale = 1);
 
+/// Tells the user when the library has left out parts of what it read from a file, for all of them would have been too
+/// much.
+void TellAbridged(const QV::IBaseDocument& document, const std::string& file);
 /// For formats whose pages are laid out: all pages with links, outline and embedded fonts. A document without pages is
 /// an error.
-PDFDocumentPtr ConvertToPDF(QV::IBaseDocument& document);
+PDFDocumentPtr ConvertToPDF(QV::IBaseDocument& document, const std::string& file);
 
 } // namespace Host

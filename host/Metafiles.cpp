@@ -15,7 +15,7 @@ PDFDocumentPtr OpenMetafile(const CArguments&, const std::string& file)
 {
     const StreamPtr source = EntryPoint()->GetFactory().OpenFileForReading(DecodePath(file));
     return ShowOnPage(
-        [&](PDF::IDocResources& document) { return document.ImportEMF(source, 0, PDF::MetafileFlag::Usual); });
+        file, [&](PDF::IDocResources& document) { return document.ImportEMF(source, 0, PDF::MetafileFlag::Usual); });
 }
 
 } // namespace Host

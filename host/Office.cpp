@@ -50,7 +50,7 @@ PDFDocumentPtr OpenOfficeDocument(const CArguments& arguments, const std::string
     const ISmartPtr<ISimpleDocument> document = package->CreateDocument(nullptr);
     if (!document) throw CFileError{file, "this kind of office document can't be shown"};
     if (workbook) TellDamage(*workbook, file);
-    return ConvertToPDF(*document);
+    return ConvertToPDF(*document, file);
 }
 
 } // namespace Host

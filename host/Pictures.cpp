@@ -43,7 +43,7 @@ PDFDocumentPtr OpenPicture(const std::string& file)
     // That is for all of them, but each has a size of its own.
     document->SetImage(picture, 96);
     for (const auto& [frame, resolution] : frames) frame->SetResolutionFrom(resolution);
-    return ConvertToPDF(*document);
+    return ConvertToPDF(*document, file);
 }
 
 } // namespace Host

@@ -59,7 +59,7 @@ PDFDocumentPtr OpenWebPage(const CArguments&, const std::string& file)
         provider.ImportFile(DecodePath(file));
     }
     document->ResolveLinks();
-    return ConvertToPDF(*document);
+    return ConvertToPDF(*document, file);
 }
 
 PDFDocumentPtr OpenEPUB(const CArguments&, const std::string& file)
@@ -72,7 +72,7 @@ PDFDocumentPtr OpenEPUB(const CArguments&, const std::string& file)
     for (const std::u16string& chapter : book->GetDamagedChapters())
         TellMissing(file, "the chapter " + ToLine(chapter) + " is damaged");
     document->ResolveLinks();
-    return ConvertToPDF(*document);
+    return ConvertToPDF(*document, file);
 }
 
 PDFDocumentPtr OpenFB2(const CArguments&, const std::string& file)
@@ -83,7 +83,7 @@ PDFDocumentPtr OpenFB2(const CArguments&, const std::string& file)
     const ISmartPtr<XHTML::IRichTextDocumentEx> document = CreatePages();
     book->Import(document.Get(), import_flags);
     document->ResolveLinks();
-    return ConvertToPDF(*document);
+    return ConvertToPDF(*document, file);
 }
 
 PDFDocumentPtr OpenMOBI(const CArguments&, const std::string& file)
@@ -94,7 +94,7 @@ PDFDocumentPtr OpenMOBI(const CArguments&, const std::string& file)
     const ISmartPtr<XHTML::IRichTextDocumentEx> document = CreatePages();
     book->Import(document.Get(), import_flags, PALM::ImportOption::Kf8);
     document->ResolveLinks();
-    return ConvertToPDF(*document);
+    return ConvertToPDF(*document, file);
 }
 
 PDFDocumentPtr OpenPlainText(const CArguments&, const std::string& file)
@@ -103,7 +103,7 @@ PDFDocumentPtr OpenPlainText(const CArguments&, const std::string& file)
     // Eighty letters fill a line.
     document->SetFont(u"Courier New", 400, 0, 5, 10);
     document->LoadText(OpenFile(file), GetPaper(), false, 0);
-    return ConvertToPDF(*document);
+    return ConvertToPDF(*document, file);
 }
 
 } // namespace Host

@@ -49,7 +49,7 @@ PDFDocumentPtr OpenXPSAsPDF(const CArguments&, const std::string& file)
     // Those that are damaged stay blank.
     for (std::uint32_t index = 0; index < package->GetPageCount(); ++index)
         UsePage(*package, index, [](XPS::IPageEx&) {});
-    return ConvertToPDF(*package);
+    return ConvertToPDF(*package, file);
 }
 
 } // namespace Host

@@ -4,6 +4,7 @@
 
 #include "base/Exception.h"
 
+#include <algorithm>
 #include <cstdint>
 #include <limits>
 #include <unordered_set>
@@ -33,7 +34,10 @@ public:
     /// False, and nothing taken, when fewer than `steps` are left.
     [[nodiscard]] bool TryTake(std::uint64_t steps = 1) noexcept
     {
-        if (steps > left_) return false;
+        if (steps > left_) {
+            has_refused_ = true;
+            return false;
+        }
         left_ -= steps;
         return true;
     }
@@ -41,10 +45,18 @@ public:
     {
         if (!TryTake(steps)) ThrowError(code);
     }
+    /// For budgets that grow with the work that there is.
+    void Add(std::uint64_t steps) noexcept
+    {
+        left_ += std::min(steps, std::numeric_limits<std::uint64_t>::max() - left_);
+    }
     std::uint64_t GetLeft() const noexcept { return left_; }
+    /// Whether somebody had to go without.
+    bool HasRefused() const noexcept { return has_refused_; }
 
 private:
     std::uint64_t left_;
+    bool has_refused_ = false;
 };
 
 /// The bytes that decoding may put out, for one stream or for all parts of a file together. Code 0x4005 beyond it.
@@ -54,7 +66,9 @@ public:
 
     explicit COutputBudget(std::uint64_t bytes = Default) noexcept : bytes_(bytes) {}
     void Take(std::uint64_t bytes) { bytes_.Take(bytes, Error::InvalidFormat); }
+    void Add(std::uint64_t bytes) noexcept { bytes_.Add(bytes); }
     std::uint64_t GetLeft() const noexcept { return bytes_.GetLeft(); }
+    bool HasRefused() const noexcept { return bytes_.HasRefused(); }
 
 private:
     CStepBudget bytes_;

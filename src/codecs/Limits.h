@@ -19,8 +19,8 @@ constexpr std::uint64_t Jbig2SparePixels = 1 << 24;
 constexpr std::uint64_t Jbig2PagePixels = 1 << 26;
 /// Issuers that a signature may name beside its signer.
 constexpr std::size_t NamedCertificates = 32;
-/// Texts in archives may be so large, or so many times their packed size. Letters to a thousand people, alike but for
-/// their names, come to 110 times.
+/// Texts in an archive may together be so large, and so many times its size besides. Letters to a thousand people,
+/// alike but for their names, come to 110 times.
 constexpr std::uint64_t PackedText = 16 << 20;
 constexpr std::uint64_t TextExpansion = 150;
 

@@ -76,6 +76,7 @@ CImportScope::CImportScope(IRichTextDocumentEx* document, IDocLoader& package, s
 CImportScope::~CImportScope()
 {
     current_ = nullptr;
+    GetPages().GetBudget().is_packed = false;
     document_->SetLoader(loader_);
     document_->SetLayoutFlags(layout_flags_);
 }

@@ -2,6 +2,7 @@
 
 #include "base/Ascii.h"
 #include "base/Unicode.h"
+#include "ebooks/Limits.h"
 #include "html/source/BookXml.h"
 #include "platform/Log.h"
 #include "platform/streams/StreamReaders.h"
@@ -81,12 +82,12 @@ ZIP::Archive::Entry* CContainer::FindEntry(const CUri& address)
     return entry ? entry : archive_.FindEntry(GetEntryName(address));
 }
 
-StreamPtr CContainer::Open(const CUri& address, bool is_text)
+StreamPtr CContainer::Open(const CUri& address, std::uint32_t text_weight)
 {
     ZIP::Archive::Entry* entry = FindEntry(address);
     if (!entry || IsProtected(address)) return nullptr;
     try {
-        if (is_text) entry->CheckExpansion();
+        if (text_weight) entry->TakeText(text_weight);
         return entry->Extract();
     } catch (const CException&) {
         Log::WriteLine(2, "EPUB file is damaged: ", entry->GetName());
@@ -96,12 +97,17 @@ StreamPtr CContainer::Open(const CUri& address, bool is_text)
 
 StreamPtr CContainer::OpenFile(const CUri& address)
 {
-    return Open(address, false);
+    return Open(address, 0);
 }
 
 StreamPtr CContainer::OpenText(const CUri& address)
 {
-    return Open(address, true);
+    return Open(address, Limits::ChapterWeight);
+}
+
+StreamPtr CContainer::OpenStyleSheet(const CUri& address)
+{
+    return Open(address, Limits::StyleSheetWeight);
 }
 
 XML::DocumentPtr CContainer::OpenXml(const CUri& address)

@@ -26,6 +26,7 @@ public:
     StreamPtr OpenFile(const CUri& address);
     /// The same for what is going to be parsed: also null for texts that were packed to next to nothing.
     StreamPtr OpenText(const CUri& address);
+    StreamPtr OpenStyleSheet(const CUri& address);
     /// Null for what is no XML, too.
     XML::DocumentPtr OpenXml(const CUri& address);
     bool IsProtected(const CUri& address) const;
@@ -42,7 +43,7 @@ public:
 
 private:
     ZIP::Archive::Entry* FindEntry(const CUri& address);
-    StreamPtr Open(const CUri& address, bool is_text);
+    StreamPtr Open(const CUri& address, std::uint32_t text_weight);
     void ReadProtection();
     XML::DocumentPtr OpenStatedPackage(CUri& address);
 

@@ -112,7 +112,7 @@ StreamPtr COCFPackage::OpenFile(std::u16string_view path, std::u16string_view mi
 {
     const CUri file = Resolve(path);
     const std::u16string key = GetKey(file);
-    if (mime_type == u"text/css") return sheets_.OpenFile(key, file, [&] { return container_->OpenText(file); });
+    if (mime_type == u"text/css") return sheets_.OpenFile(key, file, [&] { return container_->OpenStyleSheet(file); });
     StreamPtr stream = container_->OpenFile(file);
     if (stream && !contents_->cover.IsEmpty() && key == GetKey(contents_->cover)) shows_cover_ = true;
     return stream;

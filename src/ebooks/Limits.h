@@ -3,6 +3,13 @@
 
 #include <cstdint>
 
+namespace QV::OCF::Limits {
+
+/// See `ZIP::Archive::Entry::TakeText`.
+constexpr std::uint32_t ChapterWeight = 5, StyleSheetWeight = 15;
+
+} // namespace QV::OCF::Limits
+
 namespace QV::PALM::Limits {
 
 /// Of a table of contents; what lies deeper joins the level above.

@@ -10,6 +10,7 @@
 #include "platform/graphics/FrameChain.h"
 #include "platform/web/UrlText.h"
 #include "xps/Document.h"
+#include "xps/Limits.h"
 #include "xps/Navigation.h"
 #include "xps/convert/PackageParts.h"
 #include "xps/notes/Annots.h"
@@ -58,6 +59,7 @@ void CPackage::Replace(std::unique_ptr<OPC::Package> parts)
     resources_ = nullptr;
     parts_ = std::move(parts);
     parts_->SetEventSink(this);
+    parts_->SetTextWeight(Limits::MarkupWeight);
     resources_ = std::make_unique<CResources>(*this, *parts_);
     leftover_parts_ = std::make_unique<CLeftoverParts>(*resources_);
 }

@@ -308,6 +308,33 @@ TEST(Host, NamesTheSheetsThatAreMissing)
     write("lost.xlsx", "<worksheet><cut", "<worksheet/>");
     EXPECT_FALSE(folder.Run(program + "save lost.xlsx -o lost.pdf"));
     EXPECT_NE(folder.output.find("too much of it is damaged"), std::string::npos) << folder.output;
+
+    std::string list = "<sheet name=\"Costs\" r:id=\"a\"/>";
+    for (int sheet = 0; sheet < 1000; ++sheet) list += "<sheet name=\"S" + std::to_string(sheet) + "\" r:id=\"x\"/>";
+    COfficeFile file("xl/workbook.xml", "spreadsheetml.sheet",
+                     "<workbook xmlns=\"http://schemas.openxmlformats.org/spreadsheetml/2006/main\" "
+                     "xmlns:r=\"http://schemas.openxmlformats.org/officeDocument/2006/relationships\"><sheets>" +
+                         list + "</sheets></workbook>");
+    file.AddRelated("a", "worksheet", "a.xml", make_sheet("word"));
+    folder.Write("most.xlsx", ReadAll(*file.Save()));
+    EXPECT_FALSE(folder.Run(program + "info most.xlsx"));
+    EXPECT_NE(folder.output.find("missing besides: 980\n"), std::string::npos) << folder.output;
+}
+
+TEST(Host, TellsWhatIsLeftOutForTheRest)
+{
+    const CTempFolder folder;
+    // Each time that it is used there are ten times as many.
+    std::string drawing = "<svg xmlns=\"http://www.w3.org/2000/svg\" width=\"9\" height=\"9\"><g id=\"a0\"><path/></g>";
+    for (int level = 1; level < 9; ++level) {
+        drawing += "<g id=\"a" + std::to_string(level) + "\">";
+        for (int use = 0; use < 10; ++use) drawing += "<use href=\"#a" + std::to_string(level - 1) + "\"/>";
+        drawing += "</g>";
+    }
+    folder.Write("a.html", "<p>word</p>" + drawing + "</svg>");
+    EXPECT_TRUE(folder.Run(program + "text a.html; echo $?"));
+    EXPECT_EQ(folder.output.substr(0, 4), "word");
+    EXPECT_NE(folder.output.find("are left out"), std::string::npos) << folder.output;
 }
 
 TEST(Host, TakesAllFilesThatThereAre)

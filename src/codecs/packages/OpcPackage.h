@@ -30,6 +30,8 @@ public:
     std::optional<std::string> GetContentType() const;
     /// What the part says now, at the start of a stream of its own. Code 0x4005 for pieces of more than 2 GiB together.
     virtual StreamPtr ReadData() const;
+    /// The bytes of that, as its archive states them.
+    std::uint64_t GetSize() const;
     /// The same, unpacked only as far as it is read.
     virtual StreamPtr OpenStream() const;
     /// Takes the part out of the package; `with_relationships` those that start from it, too. Nothing happens to one
@@ -137,6 +139,8 @@ public:
     /// The same for one part; with `force` though it is unchanged.
     void FlushPart(Part& part, bool force);
     void MarkPartModified(XmlPart& part);
+    /// See `Entry::TakeText`.
+    void SetTextWeight(std::uint32_t weight) { text_weight_ = weight; }
 
 private:
     friend class Part;
@@ -160,6 +164,7 @@ private:
     std::map<std::string, XmlPart*, ZIP::NameOrder> living_parts_;
     IBaseDocEvents* events_ = nullptr;
     std::uint32_t name_counter_ = 0;
+    std::uint32_t text_weight_ = 1;
     bool is_modified_ = false;
     bool needs_flush_ = false;
 };

@@ -38,6 +38,14 @@ StreamPtr Part::ReadData() const
     return all;
 }
 
+std::uint64_t Part::GetSize() const
+{
+    if (IsModified()) return ReadData()->GetSize();
+    std::uint64_t size = 0;
+    for (const ZIP::Archive::Entry* piece : pieces_) size += piece->GetSize();
+    return size;
+}
+
 StreamPtr Part::OpenStream() const
 {
     GetPackage();
@@ -81,7 +89,7 @@ XML::DocumentPtr XmlPart::GetXmlDocument(bool root_only, std::uint8_t options)
     GetPackage();
     if (document_) return document_;
     if (!root_only)
-        for (const ZIP::Archive::Entry* piece : pieces_) piece->CheckExpansion();
+        for (const ZIP::Archive::Entry* piece : pieces_) piece->TakeText(package_.text_weight_);
     const StreamPtr data = root_only ? Part::OpenStream() : Part::ReadData();
     XML::DocumentPtr document = MakeRef<XML::Document>();
     document->SetLoadOptions(options);

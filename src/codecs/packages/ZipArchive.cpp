@@ -91,6 +91,7 @@ void Archive::Entry::SetData(const StreamPtr& stream, bool compress)
     crc_ = crc;
     method_ = deflates ? Deflated : 0;
     data_ = std::move(data);
+    texts_ = nullptr;
 }
 
 StreamPtr Archive::Entry::Extract() const
@@ -114,10 +115,13 @@ StreamPtr Archive::Entry::Extract() const
     return result;
 }
 
-void Archive::Entry::CheckExpansion() const
+void Archive::Entry::TakeText(std::uint32_t weight) const
 {
-    if (IsDeflated() && size_ > Limits::PackedText && size_ / Limits::TextExpansion > data_->GetSize())
-        ThrowError(Error::InvalidFormat);
+    const std::uint64_t size = GetSize();
+    if (size > Limits::PackedText && size / Limits::TextExpansion > data_->GetSize()) ThrowError(Error::InvalidFormat);
+    if (!texts_) return;
+    texts_->Take(MultiplySizes(size, weight, Error::InvalidFormat));
+    texts_ = nullptr;
 }
 
 StreamPtr Archive::Entry::OpenStream() const
@@ -127,6 +131,8 @@ StreamPtr Archive::Entry::OpenStream() const
 }
 
 // The list
+
+Archive::Archive() : texts_(Limits::PackedText) {}
 
 Archive::Entry* Archive::FindEntry(std::string_view name)
 {

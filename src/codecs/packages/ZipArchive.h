@@ -1,6 +1,7 @@
 // ZIP archives: read through their directory, changed entry by entry, written whole.
 #pragma once
 
+#include "base/Guards.h"
 #include "platform/streams/Stream.h"
 
 #include <functional>
@@ -35,9 +36,10 @@ public:
         StreamPtr Extract() const;
         /// The same as a stream that unpacks while it is read: for those who need only the beginning.
         StreamPtr OpenStream() const;
-        /// For those who are going to parse it, which takes many times the room. Code 0x4005 for a large text that was
-        /// packed to next to nothing.
-        void CheckExpansion() const;
+        /// For those who are going to parse it, which takes many times the room. All texts of an archive share what
+        /// they may unpack to, and each counts once: `weight` times, where it takes more to lay out than the cells of a
+        /// sheet. Code 0x4005 beyond that, and for a large text that was packed to next to nothing.
+        void TakeText(std::uint32_t weight) const;
 
     private:
         friend class Archive;
@@ -51,9 +53,11 @@ public:
         std::uint32_t crc_ = 0;
         /// As in the file. Data that are packed in a way of other programs' own are read and saved as they are.
         std::uint16_t method_ = 0;
+        /// Of the archive; null for what was made or changed here, and for a text that has been counted.
+        mutable CStepBudget* texts_ = nullptr;
     };
 
-    Archive() = default;
+    Archive();
     virtual ~Archive() = default;
     Archive(const Archive&) = delete;
     Archive& operator=(const Archive&) = delete;
@@ -89,6 +93,7 @@ private:
     void ReadDirectory(const StreamPtr& stream, std::string_view directory);
     std::vector<Entry*> GetOrderedEntries();
 
+    CStepBudget texts_;
     EntryMap entries_;
     /// Others may still point to them.
     std::list<EntryMap::node_type> removed_;

@@ -1,6 +1,7 @@
 // Archives that are there already.
 #include "base/Guards.h"
 #include "base/Unicode.h"
+#include "codecs/Limits.h"
 #include "codecs/packages/ZipArchive.h"
 #include "codecs/packages/ZipFormat.h"
 
@@ -103,6 +104,7 @@ void Archive::ReadDirectory(const StreamPtr& stream, std::string_view directory)
     // one.
     constexpr std::uint64_t most_uses = 2;
     CStepBudget stored(stream->GetSize() * most_uses);
+    texts_.Add(stream->GetSize() * Limits::TextExpansion);
     while (!directory.empty()) {
         const CRecord central(directory);
         CheckSignature(central, CentralSignature);
@@ -129,8 +131,10 @@ void Archive::ReadDirectory(const StreamPtr& stream, std::string_view directory)
         stored.Take(place.stored_size);
         if (place.stored_size) entry.data_ = CreateStreamSection(stream, start, place.stored_size);
         entry.method_ = central.Get16(10);
-        entry.size_ = entry.method_ ? place.size : place.stored_size;
+        // Some say that nothing unpacks to a lot.
+        entry.size_ = entry.method_ && place.stored_size ? place.size : place.stored_size;
         entry.crc_ = central.Get32(16);
+        entry.texts_ = &texts_;
     }
 }
 

@@ -20,6 +20,7 @@ public:
         return pages_->CreatePrintProvider(target);
     }
     void Reset() override { pages_ = MakeRef<CRCDocProvider>(*this); }
+    bool IsAbridged() const override { return pages_->GetBudget().HasRefused(); }
     std::uint32_t GetPageCount() const override { return pages_->GetPageCount(); }
     ISmartPtr<IOutlineItem> GetOutlineRoot() const override { return pages_->GetOutlineRoot(); }
     ISmartPtr<IOutlineItem> FindOutlineItem(std::uint32_t page) const override { return pages_->FindOutlineItem(page); }

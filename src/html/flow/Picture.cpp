@@ -22,6 +22,7 @@ ImagePtr CXHTMLImage::Create(const StreamPtr& stream, double reference_width, IL
     budget.AddPicture(stream->GetSize());
     bitmap->Load(stream, &budget.pixels);
     if (bitmap->GetWidth()) return CreateFromBitmap(bitmap, resolution);
+    budget.drawn_text.Take(stream->GetSize());
     const auto drawing = MakeRef<XML::Document>();
     // A blank between two words of a text may be all that stands between two elements.
     drawing->SetLoadOptions(XML::LoadOption::WhiteSpace);

@@ -63,6 +63,8 @@ void CXHTMLLayouter::PlaceDrawing(const ISmartPtr<PDF::IXOForm>& form, const CIm
 
 void CXHTMLLayouter::LayoutSvg(const StreamPtr& stream, const CImportProps& props, ILoadProvider* loader)
 {
+    document_.GetBudget().AddPicture(stream->GetSize());
+    document_.GetBudget().drawn_text.Take(stream->GetSize());
     const auto source = MakeRef<XML::Document>();
     source->SetLoadOptions(XML::LoadOption::DocumentType | XML::LoadOption::CDATA);
     source->Load(*stream);

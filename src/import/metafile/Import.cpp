@@ -40,8 +40,8 @@ CImport::CImport(PDF::IDOMService& document, std::uint64_t size, std::uint32_t f
       fonts_(document),
       shared_images_before_(document.GetDocProps().GetImageDeduplication())
 {
-    Grow(budget_->drawing, size / Limits::BytesOfPoint);
-    Grow(budget_->pixels, size * Limits::PixelBytesOfByte);
+    budget_->drawing.Add(size / Limits::BytesOfPoint);
+    budget_->pixels.Add(size * Limits::PixelBytesOfByte);
     document.GetDocProps().SetImageDeduplication(true);
 }
 

@@ -175,7 +175,7 @@ private:
     void ReadStrings()
     {
         const ISmartPtr<OPC::XmlPart> part = FindPart(SharedStrings);
-        if (part) strings_size_ = part->ReadData()->GetSize();
+        if (part) strings_size_ = part->GetSize();
         const XML::Node* root = FindRoot(part);
         package_.SetLackingTexts(part && !root);
         // That many aren't merely damaged: they were refused, and blank pages would say that there were none.
@@ -214,8 +214,10 @@ private:
             // Its tree is many times as large as what is read from it, and goes at once.
             const ISmartPtr<OPC::XmlPart> part = package_.GetPackage().GetXmlPart(part_name);
             if (!part) return;
-            const std::uint64_t size = part->ReadData()->GetSize();
+            const std::uint64_t size = part->GetSize();
             pages_.GetBudget().AddSource(size);
+            // Rows that repeat pack to next to nothing, and their pages are drawn one at a time.
+            pages_.GetBudget().pages.Add(size / QV::Limits::BytesOfPage);
             const std::uint64_t own_letters = size * LettersPerByte;
             source = std::make_shared<SSheetSource>(
                 book_, CWorksheetPart(package_.GetPackage(), *part, book_->styles, book_->strings, digit_width_),
@@ -236,7 +238,7 @@ private:
         CWorksheetPart& cells = source->cells;
         has_content_ = has_content_ || HasContent(cells);
         // Each may stand on a page of its own.
-        Grow(pages_.GetBudget().pages, cells.GetDrawings().size());
+        pages_.GetBudget().pages.Add(cells.GetDrawings().size());
         book_->workbook.letters = source->long_texts.letters = source->letters;
         CSheetFit fit(book_->workbook, cells, source->long_texts);
         fit.GrowRows();

@@ -1,5 +1,6 @@
 #include "pdf/core/Doc.h"
 
+#include "pdf/core/document/ImportBudget.h"
 #include "platform/Log.h"
 #include "platform/files/FileSystem.h"
 
@@ -71,6 +72,11 @@ void CDoc::RemoveViewer(Viewer::IUndoOwner& viewer)
     Viewer::IUndoStack& steps = viewer.GetUndoStack();
     steps.Clear();
     steps.SetListener(nullptr);
+}
+
+bool CDoc::IsAbridged() const
+{
+    return CImportBudget::HasRefused(*dom_);
 }
 
 void CDoc::Reset()

@@ -4,19 +4,9 @@
 #include "base/Guards.h"
 #include "platform/Limits.h"
 
-#include <algorithm>
-#include <limits>
 #include <memory>
 
 namespace QV {
-
-/// For budgets that grow with the work that there is.
-template<class Budget>
-void Grow(Budget& budget, std::uint64_t more)
-{
-    const std::uint64_t left = budget.GetLeft();
-    budget = Budget(left + std::min(more, std::numeric_limits<std::uint64_t>::max() - left));
-}
 
 /// Belongs to the document that is being converted. Whoever reads one of its parts takes from here, never from a budget
 /// of the part's own: a file of a few kilobytes can name a thousand parts that are each just within their bounds.
@@ -37,27 +27,42 @@ struct SConversionBudget {
     /// Letters that style sheets put before and behind elements.
     CStepBudget added_text{Limits::AddedText};
     CStepBudget pages{Limits::LaidOutPages};
+    /// Letters and the like in headers and footers, on each page again.
+    CStepBudget margins{Limits::MarginLetters};
+    /// Bytes of drawings that are texts, which take many times the room once they are read.
+    CStepBudget drawn_text{Limits::DrawnText};
 
-    /// The packed file that all sources and pictures come from, before they do. They add no pixels then: what is packed
-    /// twice may be a million times as large as its file.
+    /// The packed file that all sources and pictures come from, before they do. They add neither pixels nor pages then:
+    /// a text may be a thousand times as large as it is packed, and what is packed twice a million times.
     void AddPackage(std::uint64_t bytes)
     {
         is_packed = false;
         AddPicture(bytes);
         is_packed = true;
+        pages.Add(Limits::PackedPages + bytes / Limits::PackedBytesOfPage);
+        margins.Add(bytes * Limits::MarginLettersOfByte);
+        drawn_text.Add(bytes * Limits::DrawnTextOfByte);
     }
     /// A picture in a file of its own.
     void AddPicture(std::uint64_t bytes)
     {
-        if (!is_packed) Grow(pixels, bytes * Limits::PixelBytesOfByte);
+        if (is_packed) return;
+        pixels.Add(bytes * Limits::PixelBytesOfByte);
+        drawn_text.Add(bytes);
     }
     /// A text that becomes pages, unpacked. It may hold pictures, too.
     void AddSource(std::uint64_t bytes)
     {
         AddPicture(bytes);
-        Grow(table_places, bytes * Limits::TablePlacesOfByte);
-        Grow(added_text, bytes * Limits::AddedTextOfByte);
-        Grow(pages, bytes / Limits::BytesOfPage);
+        table_places.Add(bytes * Limits::TablePlacesOfByte);
+        added_text.Add(bytes * Limits::AddedTextOfByte);
+        if (!is_packed) pages.Add(bytes / Limits::BytesOfPage);
+    }
+    /// Whether something was left out or refused.
+    bool HasRefused() const
+    {
+        const auto has_refused = [](const auto&... budgets) { return (budgets.HasRefused() || ...); };
+        return has_refused(drawing, steps_around, styles, pixels, table_places, added_text, pages, margins, drawn_text);
     }
 
     bool is_packed = false;

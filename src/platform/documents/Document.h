@@ -34,6 +34,10 @@ public:
     virtual void SetEventSink(IDocEvents* sink) = 0;
     /// Back to an empty document.
     virtual void Reset() = 0;
+    /// Whether something was left out so far, such as pictures, since all of it would have taken far more time or
+    /// memory than the size of its file gives reason to expect. Pages may be made late: ask again after converting
+    /// them.
+    virtual bool IsAbridged() const { return false; }
 };
 
 /// How the parts of a document raise its events. All answer whether somebody handled the event.

@@ -166,7 +166,7 @@ COutputBudget& CResources::GetPixelBudget()
     // Hosts may add pictures at any time.
     const std::uint64_t size = package_.GetPackedSize();
     if (size > budget_size_) {
-        Grow(pixel_budget_, (size - budget_size_) * QV::Limits::PixelBytesOfByte);
+        pixel_budget_.Add((size - budget_size_) * QV::Limits::PixelBytesOfByte);
         budget_size_ = size;
     }
     return pixel_budget_;

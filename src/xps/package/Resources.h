@@ -56,6 +56,8 @@ public:
 
     /// For the pictures of all pages together.
     COutputBudget& GetPixelBudget();
+    /// Whether pictures were left out, since it was used up.
+    bool LacksPixels() const { return pixel_budget_.HasRefused(); }
 
     // Writing
 

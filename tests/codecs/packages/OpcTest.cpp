@@ -142,6 +142,30 @@ TEST(OpcPackage, LittleDataDontBecomeGigabytesOfNodes)
     EXPECT_TRUE(package.GetXmlPart("plain.xml")->GetXmlDocument()->GetRoot());
 }
 
+TEST(OpcPackage, AllPartsTogetherMayUnpackToWhatTheirFileGivesReasonTo)
+{
+    const std::string text = "<a>" + std::string(6 << 20, ' ') + "</a>";
+    const auto count_read = [&](std::size_t ballast) {
+        Package package;
+        package.SetContentType("xml", "application/xml", true);
+        for (char name = 'a'; name < 'f'; ++name)
+            package.GetEntry(name + std::string(".xml"), true).SetData(Tools::MakeStream(text), true);
+        package.GetEntry("ballast", true).SetData(Tools::MakeStream(std::string(ballast, 'x')), false);
+        StreamPtr stream;
+        package.Save(stream);
+        Package read;
+        read.Load(stream);
+        int count = 0;
+        for (int round = 0; round < 2; ++round)
+            for (char name = 'a'; name < 'f'; ++name)
+                count += Tools::CodeOf([&] { read.GetXmlPart(name + std::string(".xml"))->GetXmlDocument(); }) == 0;
+        return count;
+    };
+    // In both rounds the same: nobody pays twice.
+    EXPECT_EQ(count_read(0), 3 * 2);
+    EXPECT_EQ(count_read(100'000), 5 * 2);
+}
+
 TEST(OpcPackage, SeparatorsOfWindowsAreRead)
 {
     ZIP::Archive archive;

@@ -174,6 +174,26 @@ TEST(WordLayouter, HeadersKnowTheirPageAndHowManyThereAre)
     EXPECT_EQ(pages.Join(2), u"9 of 3|c|");
 }
 
+TEST(WordLayouter, HeadersAsLongAsBooksCostNoMoreThanTheirPages)
+{
+    std::string body, book;
+    for (int page = 0; page < 20; ++page) body += MakeStyled("", "<w:br w:type=\"page\"/>");
+    for (int line = 0; line < 20'000; ++line) book += Tools::MakeParagraph("line");
+    const auto lay_out = [&](const std::string& header) {
+        COfficeFile file =
+            Tools::MakeWordFile(body + "<w:sectPr><w:headerReference w:type=\"default\" r:id=\"h\"/></w:sectPr>");
+        file.AddRelated("h", "header", "header1.xml", Tools::MakeRoot("w:hdr", header));
+        return CPages(file);
+    };
+    const CPages many_lines = lay_out(book);
+    EXPECT_GT(many_lines.GetPages().GetBudget().margins.GetLeft(), Limits::MarginLetters * 9 / 10);
+    EXPECT_FALSE(many_lines.GetPages().GetBudget().HasRefused());
+    // A single paragraph is laid out whole or not at all.
+    const CPages one_paragraph = lay_out(Tools::MakeParagraph(std::string(1'000'000, 'x')));
+    EXPECT_TRUE(one_paragraph.GetPages().GetBudget().HasRefused());
+    EXPECT_EQ(one_paragraph.GetCount(), many_lines.GetCount());
+}
+
 TEST(WordLayouter, CountsThatTurnOutLongerStayWithinTheMargin)
 {
     const std::string right = "<w:pPr><w:jc w:val=\"right\"/></w:pPr>", count = "<w:fldSimple w:instr=\"NUMPAGES\"/>";

@@ -81,6 +81,7 @@ ISmartPtr<IXOForm> CDocProps::ImportSVGStream(const StreamPtr& source, std::int3
     const StreamPtr stream = TakeHostStream(source);
     if (!stream) ThrowError(Error::InvalidParam);
     const COpenFile file(GetService().GetCache<SDrawingImports>().files, *stream);
+    if (const CImportBudget budget(GetService()); !budget.IsOwn()) budget->drawn_text.Take(stream->GetSize());
     SVG::CFragment drawing;
     drawing.Load(*stream);
     const ISmartPtr<IXOForm> form = drawing.IsFormula()

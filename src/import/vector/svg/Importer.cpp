@@ -20,7 +20,7 @@ CSVGImporter::CSVGImporter(IDOMService& document, XML::Node& root, const SImport
       tree_(root, options.resolution, budget),
       budget_(budget)
 {
-    Grow(budget_.drawing, tree_.GetSize() * SVG::Limits::DrawnPerElement);
+    budget_.drawing.Add(tree_.GetSize() * SVG::Limits::DrawnPerElement);
 }
 
 /// The width or height of the whole drawing. Percentages need something that they refer to.

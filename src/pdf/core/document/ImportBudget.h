@@ -11,21 +11,23 @@ namespace QV::PDF {
 /// it.
 class CImportBudget {
 public:
-    explicit CImportBudget(IDOMService& document) : known_(document.GetCache<SKnown>().budget), is_own_(!known_)
+    explicit CImportBudget(IDOMService& document) : known_(document.GetCache<SKnown>()), is_own_(!known_.budget)
     {
-        if (is_own_) known_ = std::make_shared<SConversionBudget>();
+        if (is_own_) known_.budget = std::make_shared<SConversionBudget>();
     }
     ~CImportBudget()
     {
-        if (is_own_) known_ = nullptr;
+        if (!is_own_) return;
+        known_.has_refused = known_.has_refused || known_.budget->HasRefused();
+        known_.budget = nullptr;
     }
     CImportBudget(const CImportBudget&) = delete;
     CImportBudget& operator=(const CImportBudget&) = delete;
 
     /// It ends with this import.
     bool IsOwn() const { return is_own_; }
-    SConversionBudget& operator*() const { return *known_; }
-    SConversionBudget* operator->() const { return known_.get(); }
+    SConversionBudget& operator*() const { return *known_.budget; }
+    SConversionBudget* operator->() const { return known_.budget.get(); }
 
     /// All imports into the document from now on.
     static void Attach(IDOMService& document, ConversionBudgetPtr budget)
@@ -33,12 +35,16 @@ public:
         document.GetCache<SKnown>().budget = std::move(budget);
     }
 
+    /// Whether imports that had a budget of their own left something out.
+    static bool HasRefused(IDOMService& document) { return document.GetCache<SKnown>().has_refused; }
+
 private:
     struct SKnown final : CBaseMemObject {
         ConversionBudgetPtr budget;
+        bool has_refused = false;
     };
 
-    ConversionBudgetPtr& known_;
+    SKnown& known_;
     bool is_own_;
 };
 
