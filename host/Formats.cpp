@@ -144,8 +144,9 @@ PDFDocumentPtr OpenAnyFormat(const CArguments& arguments, const std::string& fil
 void TellAbridged(const IBaseDocument& document, const std::string& file)
 {
     if (document.IsAbridged())
-        TellMissing(file, "parts such as pictures or drawings are left out: all of them would take far more time or "
-                          "memory than files of this size do");
+        TellMissing(
+            file,
+            "parts such as pictures or drawings are left out: with all of them, so small a file would take too long");
 }
 
 PDFDocumentPtr ConvertToPDF(IBaseDocument& document, const std::string& file)
