@@ -5,6 +5,8 @@
 #include "html/flow/Decoration.h"
 #include "html/flow/Layouter.h"
 
+#include <limits>
+
 namespace QV::XHTML {
 
 namespace {
@@ -187,15 +189,16 @@ std::optional<double> CXHTMLBlock::ArrangeChild(CBoxObject& child, double x, dou
 PlaceState CXHTMLBlock::Render(Content::CRichCollection& target, const qv_point& origin, SPageArea& page,
                                double& bottom)
 {
-    std::optional<std::uint32_t> unfinished, hidden;
+    constexpr std::uint32_t none = std::numeric_limits<std::uint32_t>::max();
+    // The first of each.
+    std::uint32_t unfinished = none, hidden = none;
     const auto render_hidden = [&] {
-        if (hidden)
-            for (std::uint32_t index = *hidden; index < next_; ++index)
-                if (BoxPtr& child = children_[index]; child && child->GetRect().height <= 0) {
-                    RenderChild(target, origin, page, bottom, *child);
-                    child = nullptr;
-                }
-        hidden.reset();
+        for (std::uint32_t index = hidden; index < next_; ++index)
+            if (BoxPtr& child = children_[index]; child && child->GetRect().height <= 0) {
+                RenderChild(target, origin, page, bottom, *child);
+                child = nullptr;
+            }
+        hidden = none;
     };
     bool has_placed = false;
     for (; next_ < children_.size(); ++next_) {
@@ -206,7 +209,7 @@ PlaceState CXHTMLBlock::Render(Content::CRichCollection& target, const qv_point&
         // A page break keeps its turn.
         const CXHTMLBlock* block = AsBlock(child);
         if (child->GetRect().height <= 0 && !(block && block->HasPageBreak())) {
-            if (!hidden) hidden = next_;
+            hidden = std::min(hidden, next_);
             continue;
         }
         const PlaceState state = RenderChild(target, origin, page, bottom, *child);
@@ -221,15 +224,14 @@ PlaceState CXHTMLBlock::Render(Content::CRichCollection& target, const qv_point&
         if (state == PlaceState::None) break;
         // Whatever follows goes on beside something that floats on to the next page. Behind a block that is cut itself
         // nothing fits.
-        if (!unfinished) unfinished = next_;
+        unfinished = std::min(unfinished, next_);
     }
-    const bool is_complete = next_ == children_.size() && !unfinished;
+    const bool is_complete = next_ == children_.size() && unfinished == none;
     if (is_complete) {
         render_hidden();
         return PlaceState::Done;
     }
-    if (hidden) next_ = *hidden;
-    if (unfinished) next_ = std::min(next_, *unfinished);
+    next_ = std::min({next_, hidden, unfinished});
     return has_placed || next_ > 0 ? PlaceState::Part : PlaceState::None;
 }
 
