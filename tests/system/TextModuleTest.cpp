@@ -62,6 +62,14 @@ TEST(TextModule, FindsNothingThatRunsFromRightToLeftInEuropeanTexts)
     }
 }
 
+std::vector<std::int64_t> List(const FontMetrics& metrics)
+{
+    return {metrics.units_per_em,       metrics.ascent,
+            metrics.descent,            metrics.line_gap,
+            metrics.underline_position, metrics.underline_thickness,
+            metrics.strikeout_position, metrics.strikeout_thickness};
+}
+
 TEST(TextModule, ReadsTheSameFromUsualFonts)
 {
     const auto* module = OS::OpenModule<TextModule>();
@@ -76,17 +84,7 @@ TEST(TextModule, ReadsTheSameFromUsualFonts)
         if (!tables) continue;
         void* face = module->open_face(font, 0);
         ASSERT_TRUE(face) << entry.path();
-        const auto list = [](const FontMetrics& metrics) {
-            return std::vector<std::int64_t>{metrics.units_per_em,
-                                             metrics.ascent,
-                                             metrics.descent,
-                                             metrics.line_gap,
-                                             metrics.underline_position,
-                                             metrics.underline_thickness,
-                                             metrics.strikeout_position,
-                                             metrics.strikeout_thickness};
-        };
-        EXPECT_EQ(list(tables->GetMetrics()), list(module->get_metrics(face))) << entry.path();
+        EXPECT_EQ(List(tables->GetMetrics()), List(module->get_metrics(face))) << entry.path();
         int differences = 0;
         for (char32_t character = 0; character < 0x3000; character += 5) {
             const std::uint16_t glyph = module->get_glyph(face, character);
@@ -98,6 +96,40 @@ TEST(TextModule, ReadsTheSameFromUsualFonts)
         ++compared;
     }
     EXPECT_GT(compared, 0);
+}
+
+// Otherwise their letters would have a width, but nothing would be drawn.
+TEST(TextModule, IsAskedForDamagedFonts)
+{
+    const auto* module = OS::OpenModule<TextModule>();
+    std::ifstream file("/usr/share/fonts/truetype/liberation/LiberationSans-Regular.ttf", std::ios::binary);
+    std::vector<char> bytes{std::istreambuf_iterator<char>(file), {}};
+    if (!module || bytes.empty()) GTEST_SKIP();
+    const std::span<const std::uint8_t> font(reinterpret_cast<const std::uint8_t*>(bytes.data()), bytes.size());
+    const CFontData data(font.data(), font.size());
+    std::vector<std::size_t> places;
+    const auto add = [&](std::size_t first, std::size_t count) {
+        for (std::size_t place = first; place < first + count; ++place) places.push_back(place);
+    };
+    add(0, 6);
+    for (std::uint32_t record = 12; record < 12 + 16u * data.Get16(4); record += 16) {
+        add(record, 4);
+        for (const std::uint32_t tag : {MakeTag("head"), MakeTag("hhea"), MakeTag("maxp"), MakeTag("OS/2")})
+            if (data.Get32(record) == tag) add(data.Get32(record + 8), data.Get32(record + 12));
+        if (data.Get32(record) == MakeTag("post")) add(data.Get32(record + 8), 32);
+    }
+    for (const std::size_t place : places)
+        for (const int change : {1, 0x80}) {
+            bytes[place] = char(bytes[place] ^ change);
+            if (const auto tables = CFaceTables::Read(font, 0)) {
+                void* face = module->open_face(font, 0);
+                ASSERT_TRUE(face) << place;
+                EXPECT_EQ(List(tables->GetMetrics()), List(module->get_metrics(face))) << place;
+                EXPECT_EQ(tables->GetAdvance(36), module->get_advance(face, 36)) << place;
+                module->close_face(face);
+            }
+            bytes[place] = char(bytes[place] ^ change);
+        }
 }
 
 } // namespace

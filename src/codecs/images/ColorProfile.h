@@ -1,7 +1,7 @@
 // ICC profiles, and conversions between them.
 #pragma once
 
-#include "base/RefObject.h"
+#include "base/SharedRefCounter.h"
 #include "platform/graphics/RenderingIntent.h"
 
 #include <cstdint>
@@ -48,8 +48,9 @@ private:
     bool is_srgb_ = false;
 };
 
-/// From one profile to another, for one intent.
-class CColorTransform final : public CRefCounter<IRefObject> {
+/// From one profile to another, for one intent. Documents keep theirs when they go to another thread, and several
+/// threads may convert with the same one.
+class CColorTransform final : public CSharedRefCounter<IRefObject> {
 public:
     /// Null when the library finds no way. 8-bit samples, or 32-bit floating-point ones, which are converted exactly.
     /// Made once for all pictures of a thread that have the same profile.

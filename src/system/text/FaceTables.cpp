@@ -22,6 +22,38 @@ CFontData FindTable(const CFontData& font, const CFontData& directory, std::uint
     return {};
 }
 
+/// Tables of other kinds, or out of order, the module reads otherwise or not at all, and then nothing would be drawn.
+bool IsOfUsualKind(const CFontData& directory)
+{
+    const std::uint32_t kind = directory.Get32(0), end = 12 + 16u * directory.Get16(4);
+    if (kind != 0x10000 && kind != MakeTag("OTTO") && kind != MakeTag("true")) return false;
+    for (std::uint32_t record = 28; record < end; record += 16)
+        if (directory.Get32(record - 16) >= directory.Get32(record)) return false;
+    return true;
+}
+
+bool HasUsualMaximums(const CFontData& maxp)
+{
+    return (maxp.Get32(0) == 0x10000 && maxp.GetSize() >= 32) || maxp.Get32(0) == 0x5000;
+}
+
+bool HasUsualHead(const CFontData& head)
+{
+    constexpr std::uint32_t mark = 0x5F0F3CF5;
+    const std::uint16_t units_per_em = head.Get16(18);
+    return head.GetSize() >= 54 && head.Get16(0) == 1 && head.Get32(12) == mark && units_per_em >= 16 &&
+           units_per_em <= 16384;
+}
+
+bool HasUsualLines(const CFontData& os2, const CFontData& post)
+{
+    const std::uint16_t version = os2.Get16(0);
+    const std::size_t os2_size = version == 0 ? 78 : version < 5 ? 96 : 100;
+    const std::uint32_t names = post.Get32(0);
+    return os2.GetSize() >= os2_size && post.GetSize() >= 32 &&
+           (names == 0x10000 || names == 0x20000 || names == 0x30000);
+}
+
 bool HasMap(const CFontData& cmap, std::uint16_t platform, std::uint16_t encoding)
 {
     return !CTTFCharacterMap(cmap, platform, encoding).IsEmpty();
@@ -38,12 +70,13 @@ std::optional<CFaceTables> CFaceTables::Read(std::span<const std::uint8_t> font,
     tables.os2_ = find("OS/2"), tables.post_ = find("post");
     const CFontData maxp = find("maxp"), cmap = find("cmap");
     tables.glyph_count_ = maxp.Get16(4);
-    const std::uint16_t units_per_em = tables.head_.Get16(18), widths = tables.hhea_.Get16(34);
-    const bool is_complete = tables.head_.GetSize() >= 54 && units_per_em >= 16 && units_per_em <= 16384 &&
-                             tables.hhea_.GetSize() >= 36 && tables.os2_.GetSize() >= 78 &&
-                             tables.post_.GetSize() >= 32 && widths != 0 && widths <= tables.glyph_count_ &&
-                             tables.hmtx_.GetSize() >= 2u * widths + 2u * tables.glyph_count_;
-    if (!is_complete || !find("fvar").IsEmpty()) return std::nullopt;
+    const std::uint16_t widths = tables.hhea_.Get16(34);
+    const bool has_widths = tables.hhea_.GetSize() >= 36 && tables.hhea_.Get16(0) == 1 && widths != 0 &&
+                            widths <= tables.glyph_count_ &&
+                            tables.hmtx_.GetSize() >= 2u * widths + 2u * tables.glyph_count_;
+    const bool is_usual = IsOfUsualKind(directory) && HasUsualHead(tables.head_) && HasUsualMaximums(maxp) &&
+                          HasUsualLines(tables.os2_, tables.post_);
+    if (!is_usual || !has_widths || !find("fvar").IsEmpty()) return std::nullopt;
     // Fonts of signs, and those with a map that counts before the one for Windows.
     if (HasMap(cmap, 3, 0)) return std::nullopt;
     tables.characters_ = CTTFCharacterMap(cmap, 3, 10);

@@ -173,8 +173,13 @@ CCharacterFaces::CCharacterFaces()
     for (const char* name : {"FC_LANG", "LC_ALL", "LC_CTYPE", "LANG"})
         if (language.empty()) language = GetVariable(name);
     head_ = "velantro characters 1 " + std::to_string(std::hash<std::string>()(list)) + " " + language + "\n";
+    ReadText();
+}
+
+void CCharacterFaces::ReadText()
+{
     text_ = ReadFile(GetCachePath("characters"));
-    if (!text_.starts_with(head_)) text_.clear();
+    if (!text_.starts_with(head_)) text_ = head_;
 }
 
 std::string CCharacterFaces::MakeKey(char32_t character, StyleWord style)
@@ -195,15 +200,13 @@ void CCharacterFaces::Add(char32_t character, StyleWord style, std::u16string_vi
 {
     constexpr std::size_t largest = 1 << 20;
     const std::string line = MakeKey(character, style).substr(1) + ToUtf8(name) + "\n";
-    if (head_.empty() || text_.size() > largest || std::ranges::count(line, '\n') != 1) return;
-    const std::filesystem::path path = GetCachePath("characters");
-    if (text_.empty()) {
-        text_ = head_ + line;
-        return ReplaceCache(path, text_);
-    }
-    text_ += line;
-    // In one piece, as others may add lines, too.
-    std::ofstream(path, std::ios::binary | std::ios::app).write(line.data(), std::streamsize(line.size()));
+    if (head_.empty() || std::ranges::count(line, '\n') != 1) return;
+    // Other processes may have added lines, or begun anew for other fonts.
+    ReadText();
+    if (text_.size() > largest) return;
+    // Before an older answer, which didn't hold.
+    text_.insert(head_.size(), line);
+    ReplaceCache(GetCachePath("characters"), text_);
 }
 
 } // namespace QV::OS

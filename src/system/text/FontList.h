@@ -44,11 +44,12 @@ public:
     void Add(char32_t character, StyleWord style, std::u16string_view name);
 
 private:
+    void ReadText();
     static std::string MakeKey(char32_t character, StyleWord style);
 
     /// The first line: without a list there is none, and nothing is kept.
     std::string head_;
-    /// The file, or empty.
+    /// The file as it was last read, or its first line alone.
     std::string text_;
 };
 

@@ -174,11 +174,24 @@ TEST(InstalledFonts, AreUsedBeforeTheirStandIns)
     };
     const std::string kept = home + "cache/velantro/characters";
     ExpectInNewProcess([&] { return find_om() != "LiberationMono-Bold"; });
-    std::stringstream text;
-    text << std::ifstream(kept).rdbuf();
-    const std::string head = text.str().substr(0, text.str().find('\n') + 1);
-    std::ofstream(kept) << head + "2384 " + std::to_string(RegularStyle) + " LiberationMono-Bold\n";
+    const auto read = [&kept] {
+        std::ifstream file(kept);
+        return std::string{std::istreambuf_iterator<char>(file), {}};
+    };
+    const std::string text = read(), head = text.substr(0, text.find('\n') + 1);
+    const std::string om = head + "2384 " + std::to_string(RegularStyle) + " ";
+    std::ofstream(kept) << om + "LiberationMono-Bold\n";
     ExpectInNewProcess([&] { return find_om() == "LiberationMono-Bold"; });
+
+    // A font that is gone is searched for once, and answers for other fonts aren't mixed with one's own.
+    ExpectInNewProcess([&] {
+        std::ofstream(kept) << om + "Gone\n";
+        find_om();
+        const bool is_mended = read().starts_with(om) && !read().starts_with(om + "Gone");
+        std::ofstream(kept) << "other fonts\n";
+        OS::CSystemFonts::Instance().FindForCharacter(U'\u0E01', RegularStyle);
+        return is_mended && read().starts_with(head);
+    });
 
     install();
     ExpectInNewProcess([&] { return find_om() != "LiberationMono-Bold"; });
