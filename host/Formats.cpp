@@ -146,7 +146,7 @@ void TellAbridged(const IBaseDocument& document, const std::string& file)
     if (document.IsAbridged())
         TellMissing(
             file,
-            "parts such as pictures or drawings are left out: with all of them, so small a file would take too long");
+            "parts such as pictures, headers or style sheets are left out: with all of them, so small a file would take too long");
 }
 
 PDFDocumentPtr ConvertToPDF(IBaseDocument& document, const std::string& file)

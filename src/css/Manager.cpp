@@ -79,7 +79,7 @@ void CManager::KeepStrongestOfEachRule()
 void CManager::ApplyStyles(INodeStyler& node, std::string_view inline_style)
 {
     const INodeStyler::SNames& names = node.GetNames();
-    *steps_ = CStepBudget(steps_->GetLeft() + Limits::StepsOfElement);
+    steps_->Add(Limits::StepsOfElement);
     matches_.clear();
     CollectMatches(tags_, names.tag, node);
     if (!node.GetParentStyler()) CollectMatches(tags_, RootKey, node);

@@ -31,6 +31,8 @@ public:
     XML::DocumentPtr OpenXml(const CUri& address);
     bool IsProtected(const CUri& address) const;
     std::uint64_t GetPackedSize() const { return archive_.GetPackedSize(); }
+    /// Whether `OpenText` or one like it has refused something for its size.
+    bool HasRefusedTexts() const { return archive_.HasRefusedTexts(); }
 
     struct SPackage {
         XML::DocumentPtr document;

@@ -158,6 +158,7 @@ std::uint32_t COCFPackage::Import(XHTML::IRichTextDocumentEx* document, std::uin
             return imported_.contains(key);
         }).Read();
     }
+    if (container_->HasRefusedTexts()) import.GetPages().GetBudget().lacks_texts = true;
     // The book has a page for it itself.
     if (has_cover && shows_cover_ && import.GetAddedPages() > 1) document->RemovePage(import.GetFirstPage());
     return import.GetAddedPages();

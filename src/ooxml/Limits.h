@@ -10,6 +10,8 @@ namespace QV::Limits {
 constexpr std::int32_t GridColumns = 1000;
 /// Columns of text on a page.
 constexpr std::int32_t TextColumns = 45;
+/// Headers and footers stay in memory until all pages are there, see `ZIP::Archive::Entry::TakeText`.
+constexpr std::uint32_t HeaderWeight = 5;
 /// Points of one side of a page: what PDF allows.
 constexpr double PageSide = 14400;
 /// Of a list. No program makes more.

@@ -15,8 +15,9 @@ constexpr std::uint64_t HttpAnswer = std::uint64_t(1) << 30;
 // adds.
 
 constexpr std::uint64_t DrawingSteps = 1'000'000, StepsAround = 200'000'000, StyleSteps = 200'000'000;
-/// Pictures of plain colour have a thousand bytes for each of their own; whole documents stay below a hundred.
-constexpr std::uint64_t PixelBytes = 420'000'000, PixelBytesOfByte = 120;
+/// Pictures of plain colour have a thousand bytes for each of their own, windows of programs up to two hundred; most
+/// documents stay below a hundred.
+constexpr std::uint64_t PixelBytes = 420'000'000, PixelBytesOfByte = 200;
 constexpr std::uint64_t TablePlaces = 20'000'000, TablePlacesOfByte = 10;
 constexpr std::uint64_t AddedText = 2'000'000, AddedTextOfByte = 2;
 /// A page of text has some thousand bytes. A few cells with heights would make a million pages.
@@ -25,6 +26,10 @@ constexpr std::uint64_t LaidOutPages = 1000, BytesOfPage = 50;
 constexpr std::uint64_t PackedPages = 4000, PackedBytesOfPage = 10;
 /// A letterhead has some hundred letters, also on the pages of a long report.
 constexpr std::uint64_t MarginLetters = 10'000'000, MarginLettersOfByte = 20;
+/// As many as fit on one, so that no usual header ends before its document does.
+constexpr std::uint64_t MarginLettersOfPage = 5000;
+/// Every program writes where a cell is, which takes a byte or more however alike they are.
+constexpr std::uint64_t SheetCells = 5'000'000, SheetCellsOfByte = 2;
 constexpr std::uint64_t DrawnText = 4 << 20, DrawnTextOfByte = 50;
 
 } // namespace QV::Limits

@@ -72,6 +72,8 @@ public:
     /// With `root_only` a part that nobody has opened yet is read no further than its root's attributes. That document
     /// is for a look: the part keeps neither it nor changes of it.
     XML::DocumentPtr GetXmlDocument(bool root_only = false, std::uint8_t options = 0);
+    /// Before it is opened, for one that takes more to keep than others of its package. See `Entry::TakeText`.
+    void TakeText(std::uint32_t weight) const;
     /// A new document with the old one's declaration and root, but nothing in it.
     XML::DocumentPtr ResetDocument();
     /// Takes a finished document in exchange, and answers the old one. Code 0x4007 for none.

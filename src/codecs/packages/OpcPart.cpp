@@ -88,8 +88,7 @@ XML::DocumentPtr XmlPart::GetXmlDocument(bool root_only, std::uint8_t options)
 {
     GetPackage();
     if (document_) return document_;
-    if (!root_only)
-        for (const ZIP::Archive::Entry* piece : pieces_) piece->TakeText(package_.text_weight_);
+    if (!root_only) TakeText(package_.text_weight_);
     const StreamPtr data = root_only ? Part::OpenStream() : Part::ReadData();
     XML::DocumentPtr document = MakeRef<XML::Document>();
     document->SetLoadOptions(options);
@@ -105,6 +104,11 @@ XML::DocumentPtr XmlPart::GetXmlDocument(bool root_only, std::uint8_t options)
     declaration->SetAttribute(u"encoding", u"utf-8");
     ExchangeDocument(document);
     return document_;
+}
+
+void XmlPart::TakeText(std::uint32_t weight) const
+{
+    for (const ZIP::Archive::Entry* piece : pieces_) piece->TakeText(weight);
 }
 
 XML::DocumentPtr XmlPart::ExchangeDocument(const XML::DocumentPtr& document)

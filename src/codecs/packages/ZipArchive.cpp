@@ -118,9 +118,13 @@ StreamPtr Archive::Entry::Extract() const
 void Archive::Entry::TakeText(std::uint32_t weight) const
 {
     const std::uint64_t size = GetSize();
-    if (size > Limits::PackedText && size / Limits::TextExpansion > data_->GetSize()) ThrowError(Error::InvalidFormat);
-    if (!texts_) return;
-    texts_->Take(MultiplySizes(size, weight, Error::InvalidFormat));
+    const bool is_bloated = size > Limits::PackedText && size / Limits::TextExpansion > data_->GetSize();
+    if (texts_)
+        // More than there ever is, so that the archive knows of it.
+        texts_->Take(is_bloated ? std::numeric_limits<std::uint64_t>::max()
+                                : MultiplySizes(size, weight, Error::InvalidFormat));
+    else if (is_bloated)
+        ThrowError(Error::InvalidFormat);
     texts_ = nullptr;
 }
 

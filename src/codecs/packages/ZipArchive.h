@@ -72,6 +72,8 @@ public:
     std::size_t GetEntryCount() const { return entries_.size(); }
     /// Of all entries together, as they lie in their file.
     std::uint64_t GetPackedSize() const;
+    /// Whether a text was too large for `Entry::TakeText`.
+    bool HasRefusedTexts() const { return texts_.HasRefused(); }
     /// Null when there is none.
     Entry* FindEntry(std::string_view name);
     /// With `create` an empty one is made where there is none; else code 0x4007.

@@ -31,12 +31,14 @@ void CWordLayouter::Layout(ICombineProgress* progress)
     for (bool has_more = true; has_more;) {
         if (progress && !progress->OnPage(pages_.GetPageCount(), 0)) break;
         pages_.GetBudget().pages.Take();
+        pages_.GetBudget().margins.Add(QV::Limits::MarginLettersOfPage);
         AddPage();
         is_section_start_ = false;
         if (!reader_.IsSectionEnd() || flow_.HasPending()) continue;
         has_more = is_section_start_ = reader_.NextSection();
     }
     PaintLatePages();
+    if (reader_.GetPackage().HasRefusedTexts()) pages_.GetBudget().lacks_texts = true;
     pages_.ResolveLinks();
 }
 

@@ -147,6 +147,7 @@ public:
             is_complete = is_complete && source;
             if (source && !LayoutSheet(sheet, source)) return;
         }
+        if (package_.GetPackage().HasRefusedTexts()) pages_.GetBudget().lacks_texts = true;
         // Blank pages would say that there was nothing.
         if (!is_complete && !has_content_) ThrowError(Error::InvalidFormat);
     }
@@ -206,7 +207,7 @@ private:
                 5 + (metrics->GetAscent() + metrics->GetDescent()) * font.size};
     }
 
-    /// Null for a damaged one.
+    /// Null for one that is damaged or too large.
     std::shared_ptr<SSheetSource> ReadSheet(const std::string& part_name)
     {
         std::shared_ptr<SSheetSource> source;
@@ -223,7 +224,15 @@ private:
                 book_, CWorksheetPart(package_.GetPackage(), *part, book_->styles, book_->strings, digit_width_),
                 CStepBudget(own_letters + spare_letters_), own_letters);
         });
+        if (source && !pages_.GetBudget().cells.TryTake(CountCells(source->cells))) return nullptr;
         return source;
+    }
+
+    static std::uint64_t CountCells(const CWorksheetPart& sheet)
+    {
+        std::uint64_t count = sheet.GetRows().size();
+        for (const SRow& row : sheet.GetRows()) count += row.cells.size();
+        return count;
     }
 
     static bool HasContent(const CWorksheetPart& cells)

@@ -1,5 +1,6 @@
 #include "ooxml/word/Reader.h"
 
+#include "ooxml/Limits.h"
 #include "ooxml/word/FontTable.h"
 #include "ooxml/word/PropertyReader.h"
 #include "ooxml/word/Styles.h"
@@ -162,6 +163,7 @@ const CHdrFtr* COPCProvider::ReadHdrFtr(const std::string& name)
     IgnoreDamage(name, [&] {
         ISmartPtr<OPC::XmlPart> part = document_.GetPackage().GetXmlPart(name);
         if (!part) return;
+        part->TakeText(Limits::HeaderWeight);
         const CSourcePart source(std::move(part));
         header.content = CContentReader(source, notes_).ReadBlocks(source.GetRoot());
     });

@@ -31,6 +31,10 @@ struct SConversionBudget {
     CStepBudget margins{Limits::MarginLetters};
     /// Bytes of drawings that are texts, which take many times the room once they are read.
     CStepBudget drawn_text{Limits::DrawnText};
+    /// Cells and rows of workbooks, which stay in memory as long as their pages.
+    CStepBudget cells{Limits::SheetCells};
+    /// Set by those who read archives, which refuse texts themselves.
+    bool lacks_texts = false;
 
     /// The packed file that all sources and pictures come from, before they do. They add neither pixels nor pages then:
     /// a text may be a thousand times as large as it is packed, and what is packed twice a million times.
@@ -42,6 +46,7 @@ struct SConversionBudget {
         pages.Add(Limits::PackedPages + bytes / Limits::PackedBytesOfPage);
         margins.Add(bytes * Limits::MarginLettersOfByte);
         drawn_text.Add(bytes * Limits::DrawnTextOfByte);
+        cells.Add(bytes * Limits::SheetCellsOfByte);
     }
     /// A picture in a file of its own.
     void AddPicture(std::uint64_t bytes)
@@ -62,7 +67,8 @@ struct SConversionBudget {
     bool HasRefused() const
     {
         const auto has_refused = [](const auto&... budgets) { return (budgets.HasRefused() || ...); };
-        return has_refused(drawing, steps_around, styles, pixels, table_places, added_text, pages, margins, drawn_text);
+        return lacks_texts || has_refused(drawing, steps_around, styles, pixels, table_places, added_text, pages,
+                                          margins, drawn_text, cells);
     }
 
     bool is_packed = false;

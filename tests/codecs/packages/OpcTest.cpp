@@ -159,6 +159,7 @@ TEST(OpcPackage, AllPartsTogetherMayUnpackToWhatTheirFileGivesReasonTo)
         for (int round = 0; round < 2; ++round)
             for (char name = 'a'; name < 'f'; ++name)
                 count += Tools::CodeOf([&] { read.GetXmlPart(name + std::string(".xml"))->GetXmlDocument(); }) == 0;
+        EXPECT_EQ(read.HasRefusedTexts(), count < 10);
         return count;
     };
     // In both rounds the same: nobody pays twice.

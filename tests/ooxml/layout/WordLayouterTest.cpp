@@ -192,6 +192,8 @@ TEST(WordLayouter, HeadersAsLongAsBooksCostNoMoreThanTheirPages)
     const CPages one_paragraph = lay_out(Tools::MakeParagraph(std::string(1'000'000, 'x')));
     EXPECT_TRUE(one_paragraph.GetPages().GetBudget().HasRefused());
     EXPECT_EQ(one_paragraph.GetCount(), many_lines.GetCount());
+    // One that isn't even read is missing, too.
+    EXPECT_TRUE(lay_out(std::string(4 << 20, ' ')).GetPages().GetBudget().HasRefused());
 }
 
 TEST(WordLayouter, CountsThatTurnOutLongerStayWithinTheMargin)

@@ -149,17 +149,21 @@ XML::Node* CTree::FindById(std::string_view id)
 {
     const std::u16string name = FromUtf8(id);
     if (const auto found = ids_.find(name); found != ids_.end()) return found->second;
-    CollectIdsAround();
-    const auto found = ids_around_.find(name);
-    return found != ids_around_.end() && IsSvgElement(*found->second) ? found->second : nullptr;
+    XML::Node* around = FindAround(name);
+    return around && IsSvgElement(*around) ? around : nullptr;
 }
 
-void CTree::CollectIdsAround()
+XML::Node* CTree::FindAround(std::u16string_view name)
 {
-    if (std::exchange(knows_ids_around_, true) || !root_.GetParent()) return;
-    XML::Node* node = root_.GetDocument().GetRoot();
-    for (; node && steps_around_.TryTake(); node = XML::GetNextNode(*node))
-        if (const XML::Attribute* id = node->FindAttribute(u"id")) ids_around_.try_emplace(id->GetValue(), node);
+    if (const auto found = ids_around_.find(name); found != ids_around_.end()) return found->second;
+    if (!std::exchange(looks_around_, true) && root_.GetParent()) next_around_ = root_.GetDocument().GetRoot();
+    // No further than needed: long pages have thousands of icons, and what these refer to stands at their beginning.
+    while (next_around_ && steps_around_.TryTake()) {
+        XML::Node* node = std::exchange(next_around_, XML::GetNextNode(*next_around_));
+        const XML::Attribute* id = node->FindAttribute(u"id");
+        if (id && ids_around_.try_emplace(id->GetValue(), node).second && id->GetValue() == name) return node;
+    }
+    return nullptr;
 }
 
 XML::Node* CTree::FindTarget(const XML::Node& element)

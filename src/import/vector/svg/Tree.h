@@ -57,7 +57,8 @@ private:
     class CStyler;
 
     void CollectIdsAndStyles();
-    void CollectIdsAround();
+    /// The first element of the page with this id; null when there is none.
+    XML::Node* FindAround(std::u16string_view name);
     /// The place of an element among its siblings, from 1 on, and how many they are.
     std::pair<std::uint32_t, std::uint32_t> GetChildIndex(const XML::Node& element);
     CStyler& GetParentStyler(const XML::Node& parent);
@@ -65,7 +66,9 @@ private:
 
     XML::Node& root_;
     std::unordered_map<std::u16string_view, XML::Node*> ids_, ids_around_;
-    bool knows_ids_around_ = false;
+    /// How far the page has been looked through.
+    XML::Node* next_around_ = nullptr;
+    bool looks_around_ = false;
     CStepBudget& steps_around_;
     std::unordered_map<const XML::Node*, StylePtr> styles_;
     CSS::CManager sheets_;
