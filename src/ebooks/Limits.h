@@ -5,8 +5,9 @@
 
 namespace QV::OCF::Limits {
 
-/// See `ZIP::Archive::Entry::TakeText`.
-constexpr std::uint32_t ChapterWeight = 5, StyleSheetWeight = 15;
+/// See `ZIP::Archive::Entry::TakeText`. Style sheets stay in memory; chapters go once they are laid out. Some programs
+/// give each chapter a sheet of its own, with the same six hundred rules.
+constexpr std::uint32_t ChapterWeight = 1, StyleSheetWeight = 5;
 
 } // namespace QV::OCF::Limits
 
