@@ -144,9 +144,8 @@ PDFDocumentPtr OpenAnyFormat(const CArguments& arguments, const std::string& fil
 void TellAbridged(const IBaseDocument& document, const std::string& file)
 {
     if (document.IsAbridged())
-        TellMissing(
-            file,
-            "parts such as pictures, headers or style sheets are left out: with all of them, so small a file would take too long");
+        TellMissing(file, "parts such as pictures, headers or style sheets are left out: with all of them, so small a file "
+                          "would take too long");
 }
 
 PDFDocumentPtr ConvertToPDF(IBaseDocument& document, const std::string& file)
