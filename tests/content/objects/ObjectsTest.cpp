@@ -251,13 +251,14 @@ TEST(RichObjects, GoThroughTheClipboardOfTheirDocument)
 {
     const TurnedForm turned;
     turned.document->GetPages()->AddPage();
-    const auto save = [&] {
+    const auto count_saved_objects = [&] {
         const StreamPtr file = CreateMemoryStream();
         turned.document->SaveToStream(file);
-        // The number of the saved state differs each time, in length, too.
-        return Tools::ReadAll(*file).find("/ID");
+        const std::string bytes = Tools::ReadAll(*file);
+        return std::atoi(bytes.c_str() + bytes.rfind("/Size ") + 6);
     };
-    const std::size_t size = save();
+    const int count = count_saved_objects();
+    EXPECT_GT(count, 0);
     IRichObject& box = Tools::AddBox(turned.content->GetObjects(), {1, 2, 3, 4});
     IRichClipboard& clipboard = turned.content->GetClipboard();
     IRichObject& entry = clipboard.Add(0, box);
@@ -269,7 +270,7 @@ TEST(RichObjects, GoThroughTheClipboardOfTheirDocument)
     EXPECT_EQ(other->GetObjects().GetCount(), 1u);
     EXPECT_EQ(clipboard.GetCount(), 0u);
     // No file has it.
-    EXPECT_EQ(save(), size);
+    EXPECT_EQ(count_saved_objects(), count);
 }
 
 TEST(RichObjects, AreWholeOrNotThere)
