@@ -21,8 +21,9 @@ endif()
 find_program(ccache_program ccache)
 if(ccache_program)
   cmake_path(GET CMAKE_SOURCE_DIR PARENT_PATH above_all_worktrees)
+  # The compiler is some percent quicker with large pages of memory.
   set(CMAKE_CXX_COMPILER_LAUNCHER
-    ${CMAKE_COMMAND} -E env CCACHE_SLOPPINESS=pch_defines,time_macros CCACHE_NOHASHDIR=1 CCACHE_DEPEND=1
+    ${CMAKE_COMMAND} -E env GLIBC_TUNABLES=glibc.malloc.hugetlb=1:glibc.malloc.top_pad=16777216 CCACHE_SLOPPINESS=pch_defines,time_macros CCACHE_NOHASHDIR=1 CCACHE_DEPEND=1
     CCACHE_BASEDIR=${above_all_worktrees} ${ccache_program})
   add_compile_options(-fpch-preprocess)
 endif()

@@ -50,7 +50,12 @@ std::string Judge(CDoc& document, std::uint32_t level, const Tools::CTempFolder&
 {
     document.ConvertToPDFA(level, 0, nullptr);
     document.SaveToFile(FromUtf8(folder / "out.pdf"));
+#ifdef __SANITIZE_ADDRESS__
+    // They take long, and find the same in what is built without sanitizers.
+    return {};
+#else
     return folder.Run("'" TEST_FOLDER "/../tools/check-pdfa' out.pdf") ? std::string() : folder.output;
+#endif
 }
 
 /// Of the last page.
