@@ -3,6 +3,8 @@
 #include "base/Unicode.h"
 
 #include <charconv>
+#include <cinttypes>
+#include <cstdio>
 #include <cstdlib>
 #include <filesystem>
 #include <fstream>
@@ -106,17 +108,40 @@ std::string ReadFile(const std::filesystem::path& path)
     return file ? text : std::string();
 }
 
-/// Others may read meanwhile.
+/// Takes the place of a file that others may read meanwhile.
+class CDraft {
+public:
+    explicit CDraft(const std::filesystem::path& target)
+        : path(target.string() + "." + std::to_string(getpid())), target_(target)
+    {
+        std::error_code error;
+        std::filesystem::create_directories(target.parent_path(), error);
+        std::filesystem::remove(path, error);
+    }
+    ~CDraft()
+    {
+        std::error_code error;
+        std::filesystem::remove(path, error);
+    }
+    void Publish() const
+    {
+        std::error_code error;
+        std::filesystem::rename(path, target_, error);
+    }
+
+    const std::filesystem::path path;
+
+private:
+    const std::filesystem::path target_;
+};
+
 void ReplaceCache(const std::filesystem::path& path, std::string_view text)
 {
-    std::error_code error;
-    std::filesystem::create_directories(path.parent_path(), error);
-    const std::filesystem::path draft = path.string() + "." + std::to_string(getpid());
-    std::ofstream file(draft, std::ios::binary);
+    const CDraft draft(path);
+    std::ofstream file(draft.path, std::ios::binary);
     file.write(text.data(), std::streamsize(text.size()));
     file.close();
-    if (file) std::filesystem::rename(draft, path, error);
-    if (!file || error) std::filesystem::remove(draft, error);
+    if (file) draft.Publish();
 }
 
 } // namespace
@@ -172,41 +197,50 @@ CCharacterFaces::CCharacterFaces()
     std::string language;
     for (const char* name : {"FC_LANG", "LC_ALL", "LC_CTYPE", "LANG"})
         if (language.empty()) language = GetVariable(name);
-    head_ = "velantro characters 1 " + std::to_string(std::hash<std::string>()(list)) + " " + language + "\n";
-    ReadText();
+    const std::string head = "velantro characters 2 " + std::to_string(std::hash<std::string>()(list)) + " " + language;
+
+    const std::filesystem::path path = GetCachePath("characters");
+    file_.open(path, std::ios::in | std::ios::out | std::ios::app | std::ios::binary);
+    if (std::string line; std::getline(file_, line) && line == head) {
+        ReadLines(file_);
+        return;
+    }
+    const CDraft draft(path);
+    file_.close();
+    file_.clear();
+    file_.open(draft.path, std::ios::out | std::ios::app | std::ios::binary);
+    file_ << head << std::endl;
+    if (file_) draft.Publish();
 }
 
-void CCharacterFaces::ReadText()
+void CCharacterFaces::ReadLines(std::istream& lines)
 {
-    text_ = ReadFile(GetCachePath("characters"));
-    if (!text_.starts_with(head_)) text_ = head_;
+    // The newest answer holds: an older one may have named a font that is gone.
+    std::string line;
+    while (std::getline(lines, line)) {
+        std::uint32_t character = 0;
+        StyleWord style = 0;
+        int name = 0;
+        if (std::sscanf(line.c_str(), "%" SCNu32 " %" SCNu32 " %n", &character, &style, &name) == 2)
+            names_[{char32_t(character), style}] = FromUtf8(std::string_view(line).substr(name));
+    }
+    lines.clear();
 }
 
-std::string CCharacterFaces::MakeKey(char32_t character, StyleWord style)
+const std::u16string* CCharacterFaces::Find(char32_t character, StyleWord style) const
 {
-    return "\n" + std::to_string(std::uint32_t(character)) + " " + std::to_string(style) + " ";
-}
-
-std::optional<std::u16string> CCharacterFaces::Find(char32_t character, StyleWord style) const
-{
-    const std::string key = MakeKey(character, style);
-    const std::size_t found = text_.find(key), start = found + key.size();
-    const std::size_t end = found == text_.npos ? text_.npos : text_.find('\n', start);
-    if (end == text_.npos) return std::nullopt;
-    return FromUtf8(std::string_view(text_).substr(start, end - start));
+    const auto found = names_.find({character, style});
+    return found == names_.end() ? nullptr : &found->second;
 }
 
 void CCharacterFaces::Add(char32_t character, StyleWord style, std::u16string_view name)
 {
-    constexpr std::size_t largest = 1 << 20;
-    const std::string line = MakeKey(character, style).substr(1) + ToUtf8(name) + "\n";
-    if (head_.empty() || std::ranges::count(line, '\n') != 1) return;
-    // Other processes may have added lines, or begun anew for other fonts.
-    ReadText();
-    if (text_.size() > largest) return;
-    // Before an older answer, which didn't hold.
-    text_.insert(head_.size(), line);
-    ReplaceCache(GetCachePath("characters"), text_);
+    constexpr std::size_t most = 20'000;
+    if (names_.size() >= most || name.find(u'\n') != name.npos) return;
+    names_[{character, style}] = name;
+    file_.seekp(0, std::ios::end);
+    file_ << std::to_string(std::uint32_t(character)) + " " + std::to_string(style) + " " + ToUtf8(name) + "\n"
+          << std::flush;
 }
 
 } // namespace QV::OS

@@ -6,6 +6,8 @@
 
 #include "system/text/FontFace.h"
 
+#include <fstream>
+#include <map>
 #include <memory>
 #include <optional>
 #include <string_view>
@@ -39,18 +41,17 @@ void WriteFontList(const std::vector<SFontFace>& faces, const std::vector<std::s
 class CCharacterFaces {
 public:
     CCharacterFaces();
-    /// Its PostScript name, empty where no font has the character; nothing when nobody has asked yet.
-    std::optional<std::u16string> Find(char32_t character, StyleWord style) const;
+    /// Its PostScript name, empty where no font has the character; null when nobody has asked yet.
+    const std::u16string* Find(char32_t character, StyleWord style) const;
     void Add(char32_t character, StyleWord style, std::u16string_view name);
 
 private:
-    void ReadText();
-    static std::string MakeKey(char32_t character, StyleWord style);
+    void ReadLines(std::istream& lines);
 
-    /// The first line: without a list there is none, and nothing is kept.
-    std::string head_;
-    /// The file as it was last read, or its first line alone.
-    std::string text_;
+    std::map<std::pair<char32_t, StyleWord>, std::u16string> names_;
+    /// Lines are only added, at once, so that other processes can do the same. Whoever begins anew for other fonts puts
+    /// another file in its place, and what is added to the old one is gone.
+    std::fstream file_;
 };
 
 } // namespace QV::OS

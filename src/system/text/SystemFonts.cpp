@@ -232,7 +232,7 @@ const SFontFace* CSystemFonts::FindForCharacter(char32_t character, StyleWord st
     // What is kept holds for the present list alone.
     GetFamilies();
     static auto& known = *new CCharacterFaces;
-    if (const auto name = known.Find(character, style)) {
+    if (const std::u16string* name = known.Find(character, style)) {
         if (name->empty()) return nullptr;
         if (const SFontFace* listed = FindName(*name)) return entry->second = listed;
     }

@@ -184,14 +184,13 @@ TEST(InstalledFonts, AreUsedBeforeTheirStandIns)
     ExpectInNewProcess([&] { return find_om() == "LiberationMono-Bold"; });
 
     // A font that is gone is searched for once, and answers for other fonts aren't mixed with one's own.
-    ExpectInNewProcess([&] {
-        std::ofstream(kept) << om + "Gone\n";
-        find_om();
-        const bool is_mended = read().starts_with(om) && !read().starts_with(om + "Gone");
-        std::ofstream(kept) << "other fonts\n";
-        OS::CSystemFonts::Instance().FindForCharacter(U'\u0E01', RegularStyle);
-        return is_mended && read().starts_with(head);
-    });
+    std::ofstream(kept) << om + "Gone\n";
+    ExpectInNewProcess([&] { return find_om() != "LiberationMono-Bold" && read().starts_with(om + "Gone\n2384 "); });
+    const std::string newer = om.substr(head.size()) + "LiberationMono-Bold\n";
+    std::ofstream(kept) << om + "Gone\n" + newer;
+    ExpectInNewProcess([&] { return find_om() == "LiberationMono-Bold"; });
+    std::ofstream(kept) << "other fonts\n" + newer;
+    ExpectInNewProcess([&] { return find_om() != "LiberationMono-Bold" && !read().starts_with("other"); });
 
     install();
     ExpectInNewProcess([&] { return find_om() != "LiberationMono-Bold"; });
