@@ -11,12 +11,13 @@ namespace Host {
 
 using namespace QV;
 
-static void TellDamage(OOXML::IExcelWorkbook& workbook, const std::string& file)
+static void TellLeftOut(OOXML::IExcelWorkbook& workbook, const std::string& file)
 {
     if (workbook.LacksTexts()) TellMissing(file, "the texts of its cells are damaged and left out");
     for (std::uint32_t index = 0; index < workbook.GetWorksheetCount(); ++index)
         if (const OOXML::IExcelWorksheet& sheet = workbook.GetWorksheet(index); sheet.IsLeftOut())
-            TellMissing(file, "the sheet \"" + ToLine(sheet.GetName()) + "\" is damaged and left out");
+            TellMissing(file, "the sheet \"" + ToLine(sheet.GetName()) + "\" is " +
+                                  (sheet.IsTooLarge() ? "too large" : "damaged") + " and left out");
 }
 
 PDFDocumentPtr OpenOfficeDocument(const CArguments& arguments, const std::string& file)
@@ -49,7 +50,7 @@ PDFDocumentPtr OpenOfficeDocument(const CArguments& arguments, const std::string
         std::fputs("Slides become blank pages: what is on them can't be drawn.\n", stderr);
     const ISmartPtr<ISimpleDocument> document = package->CreateDocument(nullptr);
     if (!document) throw CFileError{file, "this kind of office document can't be shown"};
-    if (workbook) TellDamage(*workbook, file);
+    if (workbook) TellLeftOut(*workbook, file);
     return ConvertToPDF(*document, file);
 }
 

@@ -1,5 +1,6 @@
 #include "Commands.h"
 #include "Errors.h"
+#include "Formats.h"
 #include "Output.h"
 #include "XPS.h"
 
@@ -108,7 +109,8 @@ ISmartPtr<IBaseDocument> OpenPrintable(const CArguments& arguments)
 void PrintDocument(const CArguments& arguments)
 {
     const std::string path = GetPDFTarget(arguments);
-    ISmartPtr<IBaseDocument> document = OpenPrintable(arguments);
+    const ISmartPtr<IBaseDocument> source = OpenPrintable(arguments);
+    ISmartPtr<IBaseDocument> document = source;
     if (arguments.Has("--pages")) document = ChoosePrinted(document, arguments.Get("--pages"));
     if (arguments.Has("--sheets")) document = LayOut(document, arguments.Get("--sheets"));
     const StreamPtr output = EntryPoint()->GetFactory().CreateMemoryStream();
@@ -126,6 +128,7 @@ void PrintDocument(const CArguments& arguments)
     }
     output->Rewind();
     ReplaceFile(path, [&](const StreamPtr& file) { output->CopyTo(*file, output->GetSize()); });
+    TellAbridged(*source, arguments.GetFile());
     if (!is_complete) TellMissing(arguments.GetFile(), "some of the sheets are cut off or have faults");
 }
 

@@ -1,5 +1,6 @@
 #include "Commands.h"
 #include "Errors.h"
+#include "Formats.h"
 #include "Output.h"
 #include "XPS.h"
 
@@ -133,6 +134,7 @@ void RenderPages(const CArguments& arguments)
                               });
                               return picture;
                           }});
+    TellAbridged(*package, arguments.GetFile());
 }
 
 void RenderPages(const CArguments& arguments, DrawPageFunction draw)

@@ -71,6 +71,8 @@ PDFDocumentPtr OpenEPUB(const CArguments&, const std::string& file)
     book->Import(document.Get(), import_flags);
     for (const std::u16string& chapter : book->GetDamagedChapters())
         TellMissing(file, "the chapter " + ToLine(chapter) + " is damaged");
+    for (const std::u16string& chapter : book->GetLargeChapters())
+        TellMissing(file, "the chapter " + ToLine(chapter) + " is too large to be shown whole");
     document->ResolveLinks();
     return ConvertToPDF(*document, file);
 }

@@ -3,6 +3,7 @@
 #include "Errors.h"
 #include "Formats.h"
 #include "base/Unicode.h"
+#include "codecs/packages/OpcPackage.h"
 #include "platform/Application.h"
 
 namespace Host {
@@ -31,6 +32,8 @@ void UsePage(XPS::IPackageEx& package, std::uint32_t index, const std::function<
 {
     const std::uint32_t number = index + 1;
     const ISmartPtr<XPS::IDocumentEx> document = package.GetDocumentOfPage(index);
+    const OPC::Package& parts = package.GetOPCPackage();
+    const std::uint64_t refusals = parts.CountRefusedTexts();
     try {
         const ISmartPtr<XPS::IPageEx> page = document->GetPage(index);
         // Reads its markup, which is needed anyway.
@@ -38,7 +41,9 @@ void UsePage(XPS::IPackageEx& package, std::uint32_t index, const std::function<
         use(*page);
     } catch (const CException& error) {
         if (error.GetCode() != Error::InvalidFormat) throw;
-        TellMissing(ToUtf8(package.GetPathText()), "page " + std::to_string(number) + " is damaged");
+        TellMissing(ToUtf8(package.GetPathText()),
+                    "page " + std::to_string(number) +
+                        (parts.CountRefusedTexts() > refusals ? " is too large" : " is damaged"));
     }
 }
 

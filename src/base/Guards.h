@@ -35,7 +35,7 @@ public:
     [[nodiscard]] bool TryTake(std::uint64_t steps = 1) noexcept
     {
         if (steps > left_) {
-            has_refused_ = true;
+            ++refusals_;
             return false;
         }
         left_ -= steps;
@@ -52,11 +52,13 @@ public:
     }
     std::uint64_t GetLeft() const noexcept { return left_; }
     /// Whether somebody had to go without.
-    bool HasRefused() const noexcept { return has_refused_; }
+    bool HasRefused() const noexcept { return refusals_ > 0; }
+    /// Who compares it before and after some work knows whether that had to go without.
+    std::uint64_t CountRefusals() const noexcept { return refusals_; }
 
 private:
     std::uint64_t left_;
-    bool has_refused_ = false;
+    std::uint64_t refusals_ = 0;
 };
 
 /// The bytes that decoding may put out, for one stream or for all parts of a file together. Code 0x4005 beyond it.
@@ -69,6 +71,7 @@ public:
     void Add(std::uint64_t bytes) noexcept { bytes_.Add(bytes); }
     std::uint64_t GetLeft() const noexcept { return bytes_.GetLeft(); }
     bool HasRefused() const noexcept { return bytes_.HasRefused(); }
+    std::uint64_t CountRefusals() const noexcept { return bytes_.CountRefusals(); }
 
 private:
     CStepBudget bytes_;

@@ -33,6 +33,7 @@ public:
     std::uint64_t GetPackedSize() const { return archive_.GetPackedSize(); }
     /// Whether `OpenText` or one like it has refused something for its size.
     bool HasRefusedTexts() const { return archive_.HasRefusedTexts(); }
+    std::uint64_t CountRefusedTexts() const { return archive_.CountRefusedTexts(); }
 
     struct SPackage {
         XML::DocumentPtr document;

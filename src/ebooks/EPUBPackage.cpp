@@ -25,6 +25,7 @@ public:
     bool ContainsText(std::u16string_view term, std::uint32_t search_flags) override;
     std::uint32_t Import(XHTML::IRichTextDocumentEx* document, std::uint32_t import_flags) override;
     const std::vector<std::u16string>& GetDamagedChapters() const override { return damaged_chapters_; }
+    const std::vector<std::u16string>& GetLargeChapters() const override { return large_chapters_; }
 
     // IDocLoader
 
@@ -44,9 +45,14 @@ private:
     CUri Resolve(std::u16string_view path) const { return CUri(path, &folder_); }
     void SetPlace(const CUri& file, std::u16string_view id);
 
+    /// What was left out so far for its size.
+    std::uint64_t CountRefusals() const
+    {
+        return container_->CountRefusedTexts() + import_->GetPages().GetBudget().CountRefusals();
+    }
     void ImportSpine(std::uint32_t import_flags);
     void ImportLinked(std::uint32_t import_flags);
-    /// False for a damaged one.
+    /// False for one that isn't there as a whole.
     bool ImportDocument(std::u16string_view id, const CUri& file, std::uint32_t import_flags);
 
     OpenState state_ = OpenState::Closed;
@@ -62,7 +68,7 @@ private:
     std::vector<std::u16string> linked_;
     std::set<std::u16string> known_links_;
     bool shows_cover_ = false;
-    std::vector<std::u16string> damaged_chapters_;
+    std::vector<std::u16string> damaged_chapters_, large_chapters_;
 
     // Of the file that is being laid out.
     CUri folder_{Root};
@@ -141,6 +147,7 @@ std::uint32_t COCFPackage::Import(XHTML::IRichTextDocumentEx* document, std::uin
     known_links_.clear();
     shows_cover_ = false;
     damaged_chapters_.clear();
+    large_chapters_.clear();
     Log::WriteLine(4, "Import OPF: ", package_path_);
 
     const StreamPtr cover = contents_->cover.IsEmpty() ? nullptr : container_->OpenFile(contents_->cover);
@@ -170,7 +177,9 @@ void COCFPackage::ImportSpine(std::uint32_t import_flags)
         if (import_->IsStopped()) return;
         const CUri& file = *contents_->FindFile(id);
         Log::WriteLine(5, "OPF item: ", id, ", ", GetKey(file));
-        if (!ImportDocument(id, file, import_flags)) damaged_chapters_.push_back(file.GetLastSegment());
+        const std::uint64_t refusals = CountRefusals();
+        if (ImportDocument(id, file, import_flags)) continue;
+        (CountRefusals() > refusals ? large_chapters_ : damaged_chapters_).push_back(file.GetLastSegment());
     }
 }
 

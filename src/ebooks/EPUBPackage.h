@@ -32,6 +32,8 @@ public:
     virtual std::uint32_t Import(XHTML::IRichTextDocumentEx* document, std::uint32_t import_flags) = 0;
     /// The chapters that the last import left out as a whole or in part: the names of their files.
     virtual const std::vector<std::u16string>& GetDamagedChapters() const = 0;
+    /// The same for those that are not damaged, but too large.
+    virtual const std::vector<std::u16string>& GetLargeChapters() const = 0;
 
 protected:
     ~IPackage() = default;

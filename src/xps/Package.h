@@ -29,7 +29,7 @@ public:
     ISmartPtr<ISearchProvider> CreateSearchProvider() override;
     ISmartPtr<IPrintProvider> CreatePrintProvider(const SPrintTarget& target) override;
     void Reset() override;
-    bool IsAbridged() const override { return resources_->LacksPixels() || parts_->HasRefusedTexts(); }
+    bool IsAbridged() const override { return resources_->IsAbridged() || parts_->HasRefusedTexts(); }
 
     // IPackageEx
 

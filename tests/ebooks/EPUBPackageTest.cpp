@@ -149,6 +149,17 @@ TEST_F(EPUB, OnlyWhatIsDamagedIsMissing)
     EXPECT_EQ(GetOutline(), "Start1");
 }
 
+TEST_F(EPUB, TellsLargeChaptersFromDamagedOnes)
+{
+    Files files = MakeBook();
+    files.erase("OEBPS/text/Über uns.xhtml");
+    files["OEBPS/text/two.xhtml"] = Page(std::string(20 << 20, ' ').c_str());
+    Import(files);
+    EXPECT_EQ(book->GetDamagedChapters().size(), 1u);
+    // The book names it twice.
+    EXPECT_EQ(book->GetLargeChapters(), std::vector<std::u16string>(2, u"two.xhtml"));
+}
+
 TEST_F(EPUB, ProtectedBooksStayClosed)
 {
     const auto protect = [](const std::string& file) {

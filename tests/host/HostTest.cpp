@@ -302,6 +302,10 @@ TEST(Host, NamesTheSheetsThatAreMissing)
     EXPECT_NE(folder.output.find("velantro: half.xlsx: the sheet \"Costs\" is damaged and left out\n1\n"),
               std::string::npos)
         << folder.output;
+    write("large.xlsx", make_sheet(std::string(20 << 20, ' ')), make_sheet("word"));
+    EXPECT_FALSE(folder.Run(program + "text large.xlsx"));
+    EXPECT_NE(folder.output.find("the sheet \"Costs\" is too large and left out\n"), std::string::npos)
+        << folder.output;
     write("texts.xlsx", make_sheet("word"), make_sheet("word"), "<sst><cut");
     EXPECT_FALSE(folder.Run(program + "info texts.xlsx"));
     EXPECT_NE(folder.output.find("the texts of its cells are damaged"), std::string::npos) << folder.output;

@@ -74,6 +74,8 @@ public:
     std::uint64_t GetPackedSize() const;
     /// Whether a text was too large for `Entry::TakeText`.
     bool HasRefusedTexts() const { return texts_.HasRefused(); }
+    /// See `CStepBudget`.
+    std::uint64_t CountRefusedTexts() const { return texts_.CountRefusals(); }
     /// Null when there is none.
     Entry* FindEntry(std::string_view name);
     /// With `create` an empty one is made where there is none; else code 0x4007.

@@ -60,8 +60,10 @@ public:
     virtual const std::u16string& GetName() const = 0;
     /// Leads from the workbook to the sheet's part.
     virtual const std::u16string& GetRelationshipId() const = 0;
-    /// Whether the last layout had to leave it out, since its part is damaged or missing.
+    /// Whether the last layout had to leave it out, since its part is damaged, missing or too large.
     virtual bool IsLeftOut() const = 0;
+    /// Whether that was for its size.
+    virtual bool IsTooLarge() const = 0;
 
 protected:
     ~IExcelWorksheet() = default;

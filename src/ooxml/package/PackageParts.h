@@ -113,7 +113,12 @@ public:
     const std::u16string& GetName() const override { return name_; }
     const std::u16string& GetRelationshipId() const override { return relationship_id_; }
     bool IsLeftOut() const override { return is_left_out_; }
-    void SetLeftOut(bool is_left_out) { is_left_out_ = is_left_out; }
+    bool IsTooLarge() const override { return is_too_large_; }
+    void SetLeftOut(bool is_left_out, bool is_too_large)
+    {
+        is_left_out_ = is_left_out;
+        is_too_large_ = is_left_out && is_too_large;
+    }
 
 private:
     bool GetInclude() const override { return include_; }
@@ -135,6 +140,7 @@ private:
     bool headings_ = true;
     bool page_order_ = true;
     bool is_left_out_ = false;
+    bool is_too_large_ = false;
 };
 
 class CExcelWorkbook final : public CPackageInfo<IExcelWorkbook> {

@@ -137,13 +137,14 @@ public:
         bool is_complete = true;
         for (std::uint32_t index = 0; relationships && index < package_.GetWorksheetCount(); ++index) {
             CExcelWorksheet& sheet = package_.GetWorksheet(index);
-            sheet.SetLeftOut(false);
+            sheet.SetLeftOut(false, false);
             if (!sheet.GetImportOptions().GetInclude()) continue;
             const std::string name = relationships->GetPartById(sheet.GetRelationshipId());
             // Each sheet has a part of its own. A list of ten thousand names for one takes a few kilobytes.
             if (!name.empty() && !known_parts_.insert(name).second) continue;
+            const std::uint64_t refusals = CountRefusals();
             const std::shared_ptr<SSheetSource> source = name.empty() ? nullptr : ReadSheet(name);
-            sheet.SetLeftOut(!source);
+            sheet.SetLeftOut(!source, CountRefusals() > refusals);
             is_complete = is_complete && source;
             if (source && !LayoutSheet(sheet, source)) return;
         }
@@ -165,6 +166,12 @@ private:
         return package_.GetPartByRelType(type, package_.GetMainPartName());
     }
 
+    /// What was left out so far for its size.
+    std::uint64_t CountRefusals() const
+    {
+        return package_.GetPackage().CountRefusedTexts() + pages_.GetBudget().CountRefusals();
+    }
+
     bool CountsFrom1904() const
     {
         const ISmartPtr<OPC::XmlPart> main = package_.GetMainPart();
@@ -177,10 +184,11 @@ private:
     {
         const ISmartPtr<OPC::XmlPart> part = FindPart(SharedStrings);
         if (part) strings_size_ = part->GetSize();
+        const std::uint64_t refusals = CountRefusals();
         const XML::Node* root = FindRoot(part);
         package_.SetLackingTexts(part && !root);
-        // That many aren't merely damaged: they were refused, and blank pages would say that there were none.
-        if (!root && strings_size_ > QV::Limits::PackedText) ThrowError(Error::InvalidFormat);
+        // Blank pages would say that there were none.
+        if (!root && CountRefusals() > refusals) ThrowError(Error::InvalidFormat);
         if (root) book_->strings.reserve(root->GetChildCount());
         for (const XML::Node& item : CElements(root))
             if (item.GetLocalName() == u"si") book_->strings.push_back(ReadRichText(item, book_->styles.GetPalette()));

@@ -64,11 +64,13 @@ struct SConversionBudget {
         if (!is_packed) pages.Add(bytes / Limits::BytesOfPage);
     }
     /// Whether something was left out or refused.
-    bool HasRefused() const
+    bool HasRefused() const { return lacks_texts || CountRefusals() > 0; }
+    /// See `CStepBudget`.
+    std::uint64_t CountRefusals() const
     {
-        const auto has_refused = [](const auto&... budgets) { return (budgets.HasRefused() || ...); };
-        return lacks_texts || has_refused(drawing, steps_around, styles, pixels, table_places, added_text, pages,
-                                          margins, drawn_text, cells);
+        const auto count = [](const auto&... budgets) { return (budgets.CountRefusals() + ...); };
+        return count(drawing, steps_around, styles, pixels, table_places, added_text, pages, margins, drawn_text,
+                     cells);
     }
 
     bool is_packed = false;

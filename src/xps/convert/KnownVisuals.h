@@ -17,10 +17,14 @@ class CKnownVisuals {
 public:
     /// `make` is called for new ones. Null for those that show themselves or lie too deep.
     template<class Make>
-    Visual Get(const SBrush& brush, const Make& make)
+    Visual Get(CResources& resources, const SBrush& brush, const Make& make)
     {
         const XML::Node* node = brush.visual.node;
-        if (open_.size() == Limits::NestedVisuals || std::ranges::find(open_, node) != open_.end()) return nullptr;
+        if (std::ranges::find(open_, node) != open_.end()) return nullptr;
+        if (open_.size() == Limits::NestedVisuals) {
+            resources.SetLackingVisuals();
+            return nullptr;
+        }
         const qv_rect& box = brush.viewbox;
         const auto [known, is_new] = visuals_.try_emplace({node, {box.x, box.y, box.width, box.height}});
         if (!is_new) return known->second;

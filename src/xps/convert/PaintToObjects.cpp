@@ -84,7 +84,7 @@ void CVisualBrushProvider::ConvertContent(Content::IRichContentEx& content)
 
 ISmartPtr<CRichContent> CPaintToObjects::GetVisual(const SBrush& brush)
 {
-    return reading_.visuals.Get(brush, [&] {
+    return reading_.visuals.Get(scope_.GetResources(), brush, [&] {
         return CVisualBrushProvider::Create(reading_, brush.viewbox, [&](CRichContent& content) {
             CXPStoRC(reading_, scope_, brush.visual, brush.is_visual_element, brush.viewbox).Convert(content);
         });

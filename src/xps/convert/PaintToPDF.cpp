@@ -62,7 +62,7 @@ PDF::IObject* CPaintToPDF::MakeGradient(const SBrush& brush, const qv_matrix& to
 
 PDF::IStreamObject* CPaintToPDF::GetVisual(const SBrush& brush)
 {
-    return shared_.visuals.Get(brush, [&] {
+    return shared_.visuals.Get(scope_.GetResources(), brush, [&] {
         PDF::CFormDrawing form(shared_.GetDocument(), brush.viewbox);
         CContentToPDF(shared_, *form, scope_, brush.visual, brush.is_visual_element, brush.viewbox).Convert();
         return &form.Finish()->GetStream();

@@ -56,8 +56,10 @@ public:
 
     /// For the pictures of all pages together.
     COutputBudget& GetPixelBudget();
-    /// Whether pictures were left out, since it was used up.
-    bool LacksPixels() const { return pixel_budget_.HasRefused(); }
+    /// For those who leave out what brushes show, since it would take too long.
+    void SetLackingVisuals() { lacks_visuals_ = true; }
+    /// Whether pictures or visuals were left out.
+    bool IsAbridged() const { return pixel_budget_.HasRefused() || lacks_visuals_; }
 
     // Writing
 
@@ -121,6 +123,7 @@ private:
     ByName<SPixels> pixels_;
     std::uint64_t pixel_uses_ = 0;
     COutputBudget pixel_budget_{QV::Limits::PixelBytes};
+    bool lacks_visuals_ = false;
     /// Bytes of the package that the budget has grown with.
     std::uint64_t budget_size_ = 0;
     std::vector<SSystemFont> system_fonts_;

@@ -34,11 +34,21 @@ private:
 
 /// What all that is drawn for one page shares, with the visuals in its brushes.
 struct SPageDrawing {
-    SPageDrawing(CResources& resources, const Graphics::PDFRenderOptions& new_options)
-        : options(new_options),
-          runs(resources)
+    SPageDrawing(CResources& new_resources, const Graphics::PDFRenderOptions& new_options)
+        : resources(new_resources),
+          options(new_options),
+          runs(new_resources)
     {}
 
+    /// For what visuals draw. False when they have drawn more than enough, which the package tells then.
+    bool TakeSteps(std::uint64_t count)
+    {
+        if (steps.TryTake(count)) return true;
+        resources.SetLackingVisuals();
+        return false;
+    }
+
+    CResources& resources;
     Graphics::PDFRenderOptions options;
     CRunReader runs;
     /// In units of the page's target.
@@ -81,8 +91,7 @@ private:
     class CElementGuard;
     friend CElementGuard;
 
-    /// False when the visuals of the page have drawn more than enough.
-    bool TakeStep() { return page_.visuals.empty() || page_.steps.TryTake(); }
+    bool TakeStep() { return page_.visuals.empty() || page_.TakeSteps(1); }
     /// That of the element and of all canvases around it.
     double ReadOpacity(SMarkup element) const;
     void UseTransform() { target_.SetTransform(GetTransform()); }

@@ -25,7 +25,7 @@ qv_rect GetClipBox(const Drawing::Target& target, const qv_rect& rect)
 
 bool CTilePainter::TakePixels(double count)
 {
-    return page_.steps.TryTake(std::uint64_t(std::min(count, 1e15) / Limits::PixelsOfStep));
+    return page_.TakeSteps(std::uint64_t(std::min(count, 1e15) / Limits::PixelsOfStep));
 }
 
 bool CTilePainter::IsSingle(const Geometry& area) const
@@ -135,7 +135,8 @@ void CTilePainter::DrawVisual(Drawing::Target& target, const qv_matrix& matrix, 
 {
     std::vector<const XML::Node*>& open = page_.visuals;
     XML::Node* visual = brush_.visual.node;
-    if (open.size() == Limits::NestedVisuals || std::find(open.begin(), open.end(), visual) != open.end()) return;
+    if (std::find(open.begin(), open.end(), visual) != open.end()) return;
+    if (open.size() == Limits::NestedVisuals) return scope_.GetResources().SetLackingVisuals();
     target.SetTransform(matrix);
     const Drawing::ClipGuard clip(target, *Geometry::CreateRectangle(GetClipBox(target, brush_.viewport)));
     std::optional<Drawing::LayerGuard> group;

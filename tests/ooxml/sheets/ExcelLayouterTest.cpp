@@ -7,6 +7,8 @@
 
 #include <gtest/gtest.h>
 
+#include <random>
+
 using namespace QV;
 
 namespace {
@@ -132,6 +134,41 @@ TEST(ExcelLayouter, LargeSheetsAreCutIntoPagesThatShowSomething)
     }
     EXPECT_EQ(in_order[0], "13245");
     EXPECT_EQ(in_order[1], "12345");
+}
+
+TEST(ExcelLayouter, SheetsShareWhatCellsTheyMayHave)
+{
+    // White cells, which take memory but no page.
+    std::string rows;
+    for (int row = 0; row < 60; ++row) {
+        rows += "<row>";
+        for (int column = 0; column < 16'000; ++column) rows += "<c/>";
+        rows += "</row>";
+    }
+    constexpr int count = 7;
+    std::string sheets, noise;
+    for (int sheet = 0; sheet < count; ++sheet) sheets += "<sheet name=\"S\" r:id=\"" + std::to_string(sheet) + "\"/>";
+    Tools::COfficeFile file("xl/workbook.xml", "spreadsheetml.sheet",
+                            "<workbook" + Namespace + "><sheets>" + sheets + "</sheets></workbook>");
+    file.AddRelated("y", "styles", "styles.xml",
+                    "<styleSheet" + Namespace +
+                        "><fills><fill><patternFill patternType=\"solid\"><fgColor rgb=\"FFFFFFFF\"/></patternFill>"
+                        "</fill></fills><cellXfs><xf fillId=\"0\"/></cellXfs></styleSheet>");
+    for (int sheet = 0; sheet < count; ++sheet)
+        file.AddRelated(std::to_string(sheet), "worksheet", "sheet" + std::to_string(sheet) + ".xml",
+                        "<worksheet" + Namespace + "><sheetData>" + rows + "</sheetData></worksheet>");
+    // Packs badly, so that the texts themselves are not too large for their archive.
+    std::minstd_rand random;
+    for (int letter = 0; letter < 100'000; ++letter) noise += char(random() >> 8);
+    file.AddPart("xl/noise.bin", noise);
+    const auto package = file.Open();
+    const auto info = package->GetPackageInfo();
+    const auto document = package->CreateDocument(nullptr);
+    auto& book = dynamic_cast<OOXML::IExcelWorkbook&>(*info);
+    std::string left_out;
+    for (int sheet = 0; sheet < count; ++sheet) left_out += book.GetWorksheet(sheet).IsTooLarge() ? '1' : '0';
+    EXPECT_EQ(left_out, "0000011");
+    EXPECT_TRUE(document->IsAbridged());
 }
 
 TEST(ExcelLayouter, ADrawingDownToTheLastRowGivesOnePage)

@@ -179,6 +179,20 @@ TEST(XPSToPDF, LinksAndOutlineLeadWhereTheyLed)
     EXPECT_EQ(document->GetOutlines()->GetFirstChild()->GetTitle(), u"Chapter");
 }
 
+TEST(XPSToPDF, PackagesTellOfVisualsThatAreLeftOut)
+{
+    for (const int levels : {2, 9}) {
+        std::string nested = "<Path Data='M0,0 H9 V9 H0 Z' Fill='#FF0000'/>";
+        for (int level = 0; level < levels; ++level)
+            nested = MakeBox("<VisualBrush ViewboxUnits='Absolute' ViewportUnits='Absolute' Viewbox='0,0,100,100' "
+                             "Viewport='0,0,100,100'><VisualBrush.Visual>" +
+                             nested + "</VisualBrush.Visual></VisualBrush>");
+        const auto package = MakePackage({nested});
+        Convert(*package);
+        EXPECT_EQ(package->IsAbridged(), levels == 9);
+    }
+}
+
 TEST(XPSToPDF, DamagedPagesAndPagesLeftOutTakeNothingAlong)
 {
     const std::string link = "<Path Data='M10,10 H50 V30 H10 Z' Fill='#FF0000' FixedPage.NavigateUri='../Doc.fdoc#";

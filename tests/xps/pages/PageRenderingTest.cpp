@@ -178,6 +178,24 @@ TEST(XPSRendering, VisualsThatShowThemselvesEnd)
     EXPECT_EQ(page.At(15, 15), "00F");
 }
 
+TEST(XPSRendering, PackagesTellOfVisualsThatAreLeftOut)
+{
+    std::string nested = "<Path Data='M0,0 H9 V9 H0 Z' Fill='#FF0000'/>";
+    for (int level = 0; level < 9; ++level)
+        nested = MakeBox("<VisualBrush ViewboxUnits='Absolute' ViewportUnits='Absolute' Viewbox='0,0,100,100' "
+                         "Viewport='0,0,100,100'><VisualBrush.Visual>" +
+                         nested + "</VisualBrush.Visual></VisualBrush>");
+    const std::pair<std::string, bool> cases[] = {
+        {MakeBox(MakeVisual("Viewport='10,10,20,10' TileMode='Tile'")), false},
+        {MakeBox(MakeVisual("Viewport='10,10,90000,90000' TileMode='Tile'")), true},
+        {nested, true}};
+    for (const auto& [markup, is_abridged] : cases) {
+        const auto package = MakePackage({markup});
+        CShownPage page(*GetPage(*package, 0));
+        EXPECT_EQ(package->IsAbridged(), is_abridged) << markup;
+    }
+}
+
 TEST(XPSRendering, DictionariesInPartsAreReadOnceAndMayBeBroken)
 {
     std::string good = "<ResourceDictionary xmlns:x='x'>";
