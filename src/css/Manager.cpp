@@ -76,7 +76,7 @@ void CManager::KeepStrongestOfEachRule()
     std::ranges::sort(matches_, {}, get_place);
 }
 
-void CManager::ApplyStyles(INodeStyler& node, std::string_view inline_style)
+void CManager::CollectMatches(INodeStyler& node)
 {
     const INodeStyler::SNames& names = node.GetNames();
     steps_->Add(Limits::StepsOfElement);
@@ -86,24 +86,45 @@ void CManager::ApplyStyles(INodeStyler& node, std::string_view inline_style)
     for (const std::string& name : names.classes) CollectMatches(classes_, name, node);
     if (!names.id.empty()) CollectMatches(ids_, names.id, node);
     KeepStrongestOfEachRule();
+}
 
-    auto match = matches_.begin();
-    for (; match != matches_.end() && match->selector->pseudo_element == PseudoElement::None; ++match)
-        Apply(match->rule->declarations, node);
-    ApplyInlineStyle(node, inline_style);
-    for (; match != matches_.end(); ++match)
-        if (INodeStyler* pseudo = node.GetPseudoElement(match->selector->pseudo_element))
-            Apply(match->rule->declarations, *pseudo);
+void CManager::ApplyVariables(INodeStyler& node)
+{
+    CollectMatches(node);
+    for (const SEntry& match : matches_)
+        if (match.selector->pseudo_element == PseudoElement::None)
+            Apply(match.rule->declarations, node, Kind::Variables);
+}
+
+void CManager::ApplyStyles(INodeStyler& node, std::string_view inline_style)
+{
+    CollectMatches(node);
+    const std::vector<SDeclaration> own =
+        inline_style.empty() ? std::vector<SDeclaration>() : ParseDeclarations(inline_style);
+    const auto first_pseudo = std::ranges::find_if(
+        matches_, [](const SEntry& match) { return match.selector->pseudo_element != PseudoElement::None; });
+    for (const Kind kind : {Kind::Variables, Kind::Properties}) {
+        for (auto match = matches_.begin(); match != first_pseudo; ++match)
+            Apply(match->rule->declarations, node, kind);
+        Apply(own, node, kind);
+    }
+    for (const Kind kind : {Kind::Variables, Kind::Properties})
+        for (auto match = first_pseudo; match != matches_.end(); ++match)
+            if (INodeStyler* pseudo = node.GetPseudoElement(match->selector->pseudo_element))
+                Apply(match->rule->declarations, *pseudo, kind);
 }
 
 void CManager::ApplyInlineStyle(INodeStyler& node, std::string_view text)
 {
-    if (!text.empty()) Apply(ParseDeclarations(text), node);
+    if (text.empty()) return;
+    const std::vector<SDeclaration> declarations = ParseDeclarations(text);
+    for (const Kind kind : {Kind::Variables, Kind::Properties}) Apply(declarations, node, kind);
 }
 
-void CManager::Apply(const std::vector<SDeclaration>& declarations, INodeStyler& node)
+void CManager::Apply(const std::vector<SDeclaration>& declarations, INodeStyler& node, Kind kind)
 {
     for (const SDeclaration& declaration : declarations) {
+        if (declaration.name.starts_with("--") != (kind == Kind::Variables)) continue;
         // Reading a short value takes about as long as some ten comparisons.
         steps_->Take(10 + declaration.value.size());
         node.SetProperty(declaration.name, declaration.value);

@@ -36,6 +36,8 @@ public:
     /// minutes.
     void ApplyStyles(INodeStyler& node, std::string_view inline_style = {});
     void ApplyInlineStyle(INodeStyler& node, std::string_view text);
+    /// Of what rules say for the element only the names that they give to values, for all that stands in it.
+    void ApplyVariables(INodeStyler& node);
 
     /// Whether any rule says so, for whatever elements.
     bool HasDeclaration(std::string_view name, std::string_view value) const;
@@ -61,9 +63,13 @@ private:
     using Index = std::unordered_map<std::string, std::vector<SEntry>, STextHash, std::equal_to<>>;
 
     void FileRule(const SRule& rule, std::uint32_t order);
+    /// All that hold for the element, in their order.
+    void CollectMatches(INodeStyler& node);
     void CollectMatches(const Index& index, std::string_view key, INodeStyler& node);
     void KeepStrongestOfEachRule();
-    void Apply(const std::vector<SDeclaration>& declarations, INodeStyler& node);
+    /// Those that give values a name, or all others: an element may use names that its last rule sets.
+    enum class Kind { Variables, Properties };
+    void Apply(const std::vector<SDeclaration>& declarations, INodeStyler& node, Kind kind);
 
     Index tags_;
     Index classes_;

@@ -85,4 +85,22 @@ std::optional<std::string> ReplaceVariables(std::string_view value, const Variab
     return std::move(replacer.text);
 }
 
+void CVariables::Set(std::string_view name, std::string_view value)
+{
+    if (scope_.use_count() != 1) scope_ = std::make_shared<SScope>(SScope{scope_, {}});
+    scope_->values.insert_or_assign(std::string(name), std::string(value));
+}
+
+const std::string* CVariables::Find(std::string_view name) const
+{
+    for (const SScope* scope = scope_.get(); scope; scope = scope->outer.get())
+        if (const auto found = scope->values.find(name); found != scope->values.end()) return &found->second;
+    return nullptr;
+}
+
+std::optional<std::string> CVariables::Replace(std::string_view value) const
+{
+    return ReplaceVariables(value, [this](std::string_view name) { return Find(name); });
+}
+
 } // namespace QV::CSS

@@ -25,7 +25,11 @@ CXHTMLProvider::SStart CXHTMLProvider::Start(ILoadProvider* loader)
     EntityPtr entity = NextEntity();
     while (entity && (entity->GetElementKind() <= ElementKind::Dropped || !start.body)) {
         if (entity->GetElementKind() == ElementKind::Body && entity->IsOpenContainer()) start.body = entity;
-        if (entity->GetElementKind() == ElementKind::Head && entity->IsOpenContainer()) ReadHead(loader, start.title);
+        if (entity->GetElementKind() == ElementKind::Head && entity->IsOpenContainer()) {
+            ReadHead(loader, start.title);
+            // The root gets no other styles of the page, but colours of texts and their grounds may have names there.
+            if (CSS::INodeStyler* root = entity->GetParentStyler()) rules_.ApplyVariables(*root);
+        }
         entity = NextEntity();
     }
     start.first = entity;

@@ -1,6 +1,5 @@
 #include "html/style/ComputedStyle.h"
 
-#include "css/Variables.h"
 #include "html/ImportProps.h"
 #include "html/Limits.h"
 #include "html/style/StyleDeclaration.h"
@@ -83,13 +82,15 @@ CXHTMLStyle::CXHTMLStyle(CXHTMLStyle& parent)
     : parent_(&parent),
       text_(parent.text_),
       box_(GetPlainBox()),
-      recent_(parent.recent_)
+      recent_(parent.recent_),
+      variables_(parent.variables_)
 {}
 
 void CXHTMLStyle::SetProperty(std::string_view name, std::string_view value)
 {
+    if (name.starts_with("--")) return variables_.Set(name, value);
     if (CSS::HasVariables(value))
-        if (const std::optional<std::string> replaced = CSS::ReplaceVariables(value, nullptr))
+        if (const std::optional<std::string> replaced = variables_.Replace(value))
             return CStyleDeclaration(name, *replaced, *this).Apply();
     CStyleDeclaration(name, value, *this).Apply();
 }

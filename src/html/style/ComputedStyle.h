@@ -1,6 +1,7 @@
 // The style of one element, made of what it inherits and of its declarations.
 #pragma once
 
+#include "css/Variables.h"
 #include "html/style/StyleFields.h"
 
 #include <memory>
@@ -172,6 +173,7 @@ private:
     std::shared_ptr<TextFields> text_;
     std::shared_ptr<BoxFields> box_;
     std::shared_ptr<SRecentFields> recent_;
+    CSS::CVariables variables_;
 };
 
 } // namespace QV::XHTML

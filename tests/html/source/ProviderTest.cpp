@@ -108,6 +108,27 @@ TEST(HtmlProvider, ReadsTheHeadWithAllItsSheets)
     EXPECT_DOUBLE_EQ(style.GetLetterSpacing(), 2);
 }
 
+TEST(HtmlProvider, ValuesHaveTheNamesThatHoldWhereTheyAreUsed)
+{
+    const std::string sheet =
+        "<style>:root {--size: 7pt; font-size: 50pt} body {--indent: var(--size)} div {--size: 1pt}"
+        "p {text-indent: var(--indent); letter-spacing: var(--space, 2pt)} .wide {--space: 3pt}"
+        "</style>";
+    const std::tuple<std::string, double, double> cases[] = {
+        {"<p>a", 7, 2},
+        {"<p class=wide>a", 7, 3},
+        {"<p style='--space: 4pt'>a", 7, 4},
+        {"<section style='--indent: 5pt'><div>b</div><p>a", 5, 2},
+    };
+    for (const auto& [body, indent, space] : cases) {
+        CPage page(sheet + body);
+        const IStyle& style = *page.Find("p")->GetStyle();
+        EXPECT_DOUBLE_EQ(style.GetTextIndent(0), indent) << body;
+        EXPECT_DOUBLE_EQ(style.GetLetterSpacing(), space) << body;
+        EXPECT_LT(style.GetFontSize(), 20) << body;
+    }
+}
+
 TEST(HtmlProvider, SheetsForTelephonesDontCount)
 {
     CFiles files;

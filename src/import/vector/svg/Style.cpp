@@ -2,7 +2,6 @@
 
 #include "base/Ascii.h"
 #include "base/Numbers.h"
-#include "css/Variables.h"
 
 namespace QV::SVG {
 
@@ -298,26 +297,14 @@ CStyle::SInherited& CStyle::ChangeInherited()
     return *inherited_;
 }
 
-void CStyle::SetVariable(std::string_view name, std::string_view value)
-{
-    auto& variables = ChangeInherited().variables;
-    auto changed = variables ? *variables : std::map<std::string, std::string, std::less<>>();
-    changed.insert_or_assign(std::string(name), std::string(value));
-    variables = std::make_shared<const std::map<std::string, std::string, std::less<>>>(std::move(changed));
-}
-
 void CStyle::SetProperty(std::string_view name, std::string_view value)
 {
-    if (name.starts_with("--")) return SetVariable(name, value);
+    if (name.starts_with("--")) return ChangeInherited().variables.Set(name, value);
     const SSetters::SProperty* property = SSetters::Find(name);
     if (!property) return;
     std::optional<std::string> replaced;
     if (CSS::HasVariables(value)) {
-        replaced = CSS::ReplaceVariables(value, [&](std::string_view wanted) -> const std::string* {
-            if (!inherited_->variables) return nullptr;
-            const auto found = inherited_->variables->find(wanted);
-            return found == inherited_->variables->end() ? nullptr : &found->second;
-        });
+        replaced = inherited_->variables.Replace(value);
         if (!replaced) return;
         value = *replaced;
     }

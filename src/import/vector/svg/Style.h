@@ -1,6 +1,7 @@
 // The properties of one element of a drawing, as far as they matter here.
 #pragma once
 
+#include "css/Variables.h"
 #include "import/vector/svg/Values.h"
 
 #include <map>
@@ -82,8 +83,7 @@ private:
         std::string marker_start = "none", marker_mid = "none", marker_end = "none";
         std::string font_family, letter_spacing = "normal", word_spacing = "normal", text_decoration = "none";
         double fill_opacity = 1, stroke_opacity = 1, miter_limit = 4, font_size = 16;
-        /// Values that have names; null for none.
-        std::shared_ptr<const std::map<std::string, std::string, std::less<>>> variables;
+        CSS::CVariables variables;
         int line_cap = 0, line_join = 0, font_stretch = 5, font_weight = 400, font_style = 0;
         TextAnchor text_anchor = TextAnchor::Start;
         bool is_visible = true, is_fill_even_odd = false, is_clip_even_odd = false;
@@ -96,7 +96,6 @@ private:
     struct SSetters;
 
     SInherited& ChangeInherited();
-    void SetVariable(std::string_view name, std::string_view value);
 
     StylePtr parent_;
     std::shared_ptr<SInherited> inherited_;
