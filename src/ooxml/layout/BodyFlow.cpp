@@ -1,6 +1,7 @@
 #include "ooxml/layout/BodyFlow.h"
 
 #include "ooxml/Limits.h"
+#include "ooxml/layout/RenderTable.h"
 
 #include <algorithm>
 
@@ -310,13 +311,16 @@ void CBodyFlow::TakeBack(std::size_t first)
 {
     while (content_.objects.size() > first) {
         const SEntry entry = entries_.back();
-        if (entry.item->paragraph) {
+        if (!entry.item) {
+            // They come again with their rows.
+        } else if (entry.item->paragraph) {
             entry.item->paragraph->SetPosition(entry.start);
             if (queue_.empty() || queue_.front() != entry.item) queue_.push_front(entry.item);
         } else {
             auto rows = std::make_shared<SItem>(*entry.item);
             rows->table = nullptr;
             rows->rows = content_.objects.back();
+            rows->heads = entry.heads;
             queue_.push_front(std::move(rows));
         }
         DropLast();
@@ -329,6 +333,29 @@ RenderObjectPtr CBodyFlow::TakeRows(SItem& item, double height, bool force)
     auto [upper, lower] = item.rows->Split(height, force, false);
     item.rows = std::move(lower);
     return upper;
+}
+
+bool CBodyFlow::AddRows(const ItemPtr& item, const qv_point& place, double height, bool force)
+{
+    if (item->table && !item->heads) item->heads = item->table->GetHeads();
+    const std::shared_ptr<const STableHeads> heads = item->heads;
+    const auto add = [&](const RenderObjectPtr& object, double y, const SEntry& entry) {
+        object->SetPosition({place.x, y});
+        content_.objects.push_back(object);
+        entries_.push_back(entry);
+    };
+    const double heads_height = heads ? heads->rows.GetHeight() : 0;
+    // Higher ones would leave too little for what they stand above.
+    const bool repeats = heads && content_.objects.empty() && heads_height < height / 2;
+    if (repeats && context_.repeated.TryTake(heads->cost))
+        if (const RenderObjectPtr rows = TakeRows(*item, height - heads_height, false)) {
+            add(std::make_shared<CRenderTable>(heads->rows), place.y, {});
+            add(rows, place.y + heads_height - heads->rows.GetBottomRule(), {item, 0, heads});
+            return true;
+        }
+    const RenderObjectPtr rows = TakeRows(*item, height, force);
+    if (rows) add(rows, place.y, {item, 0, heads});
+    return rows != nullptr;
 }
 
 FlowResult CBodyFlow::PlaceTable(const ItemPtr& item)
@@ -344,15 +371,10 @@ FlowResult CBodyFlow::PlaceTable(const ItemPtr& item)
         const std::vector<qv_rect> slots = area_.FindSlots(std::min(width, column.width), 1, nullptr);
         const qv_rect slot = slots.empty() ? column : *std::ranges::max_element(slots, {}, &qv_rect::GetMaxY);
         const double top = column.y + area_.GetUsedHeight();
-        RenderObjectPtr rows;
-        if (!slots.empty() || is_forced) rows = TakeRows(*item, slot.GetMaxY() - top, is_forced);
-        if (rows) {
-            // Tables may hang out of their column, but not over a picture.
-            const double indent = slot.x > column.x ? std::max(item->indent, 0.0) : item->indent;
-            const double x = slot.x + indent;
-            rows->SetPosition({is_cell_ ? x : std::max(x, frames_.page.x), top});
-            content_.objects.push_back(rows);
-            entries_.push_back({item, 0});
+        // Tables may hang out of their column, but not over a picture.
+        const double x = slot.x + (slot.x > column.x ? std::max(item->indent, 0.0) : item->indent);
+        const qv_point place{is_cell_ ? x : std::max(x, frames_.page.x), top};
+        if ((!slots.empty() || is_forced) && AddRows(item, place, slot.GetMaxY() - top, is_forced)) {
             BeginBelowLast();
         } else if (slots.empty() || slot.GetMaxY() < column.GetMaxY() - tolerance) {
             // Below a picture there may be room.

@@ -50,6 +50,8 @@ private:
         std::shared_ptr<CParagraphBuilder> paragraph;
         std::shared_ptr<CTableBuilder> table;
         RenderObjectPtr rows;
+        /// What stands above these rows when they begin a column. Null for none.
+        std::shared_ptr<const STableHeads> heads;
         /// Of tables and rows.
         double width = 0, indent = 0;
         /// The first mark of the paragraph that hasn't been looked at.
@@ -63,8 +65,10 @@ private:
     using ItemPtr = std::shared_ptr<SItem>;
     /// Where an object of the column comes from, to lay it out again.
     struct SEntry {
+        /// Null for heads that a table repeats.
         ItemPtr item;
         std::uint32_t start = 0;
+        std::shared_ptr<const STableHeads> heads = nullptr;
     };
     struct SColumn {
         qv_rect rect;
@@ -85,6 +89,8 @@ private:
     FlowResult PlaceParagraph(const ItemPtr& item);
     FlowResult PlaceTable(const ItemPtr& item);
     RenderObjectPtr TakeRows(SItem& item, double height, bool force);
+    /// With the heads of the table above them, when that goes on at the top of a column. False when nothing fits.
+    bool AddRows(const ItemPtr& item, const qv_point& place, double height, bool force);
     /// Nothing stands in the column, or in its way, so that something has to.
     bool IsForced() const { return is_cell_ || (content_.objects.empty() && !area_.HasObstacles()); }
     void BeginBelowLast();

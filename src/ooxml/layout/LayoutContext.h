@@ -13,6 +13,8 @@ struct SLayoutContext {
     Word::CPropertyResolver& resolver;
     CFontCache& fonts;
     CNumberingLabeller& labeller;
+    /// For what comes again on each page; see `GetLayoutCost`.
+    CStepBudget& repeated;
     /// As far as they are known while the text is laid out; the rest comes when it is painted.
     SPageNumbers numbers;
     /// Of the cell that is being laid out.

@@ -30,14 +30,13 @@ void CRenderTableRow::Measure()
 
 CRenderTable::CRenderTable(std::shared_ptr<const CTableFrame> frame, std::vector<RowPtr> rows)
     : frame_(std::move(frame)),
-      rows_(std::move(rows)),
-      height_(0)
+      rows_(std::move(rows))
 {
     for (const RowPtr& row : rows_) height_ += row->GetHeight();
-    double rule = 0;
     for (std::uint32_t column = 0; column + 1 < frame_->edges.size(); ++column)
-        if (const BorderPtr border = GetHorizontalBorder(rows_.size(), column)) rule = std::max(rule, border->width);
-    height_ += rule;
+        if (const BorderPtr border = GetHorizontalBorder(rows_.size(), column))
+            bottom_rule_ = std::max(bottom_rule_, border->width);
+    height_ += bottom_rule_;
 }
 
 CRenderObject::SParts CRenderTable::Split(double height, bool force, bool cuts_rows) const

@@ -51,6 +51,8 @@ public:
     double GetHeight() const override { return height_; }
     void Paint(CDrawingContext& context, const qv_point& origin) const override;
     SParts Split(double height, bool force, bool cuts_rows) const override;
+    /// Room for the line below the last row. Rows that follow at once have the same line above them.
+    double GetBottomRule() const { return bottom_rule_; }
 
 private:
     void PaintCells(CDrawingContext& context, const qv_point& origin, const CRenderTableRow& row) const;
@@ -60,7 +62,13 @@ private:
 
     std::shared_ptr<const CTableFrame> frame_;
     std::vector<RowPtr> rows_;
-    double height_;
+    double height_ = 0, bottom_rule_ = 0;
+};
+
+/// Rows that stand above the others on each page.
+struct STableHeads {
+    CRenderTable rows;
+    std::uint64_t cost;
 };
 
 /// The same row at the top of a page, where the table's own border takes room.

@@ -2,6 +2,7 @@
 
 #include "ooxml/Limits.h"
 #include "ooxml/layout/BodyFlow.h"
+#include "ooxml/layout/LayoutCost.h"
 #include "ooxml/layout/RenderTable.h"
 
 #include <algorithm>
@@ -110,7 +111,13 @@ CTableBuilder::CTableBuilder(std::shared_ptr<const Word::CTable> table, double w
     : table_(std::move(table)),
       frame_(std::make_shared<const CTableFrame>(MakeFrame(*table_, width, room, context))),
       context_(context)
-{}
+{
+    const std::vector<Word::CRow>& rows = table_->rows;
+    const auto ends_heads = [&](const Word::CRow& row) {
+        return !context_.resolver.ResolveRowProperties(row.properties.get(), frame_->properties).header.value_or(false);
+    };
+    head_count_ = std::size_t(std::ranges::find_if(rows, ends_heads) - rows.begin());
+}
 
 double CTableBuilder::GetTableWidth() const
 {
@@ -177,7 +184,16 @@ RowPtr CTableBuilder::BuildRow(std::size_t index)
             if (above.properties && above.properties->bottom_border)
                 built->top_rule = std::max(built->top_rule, CBorder(*above.properties->bottom_border).width);
     built->Measure();
+    if (index < head_count_) heads_.push_back(built);
     return built;
+}
+
+std::shared_ptr<const STableHeads> CTableBuilder::GetHeads() const
+{
+    if (next_ < head_count_ || heads_.empty()) return nullptr;
+    std::uint64_t cost = 0;
+    for (std::size_t row = 0; row < head_count_; ++row) cost += GetLayoutCost(table_->rows[row]);
+    return std::make_shared<const STableHeads>(STableHeads{{frame_, heads_}, cost});
 }
 
 RenderObjectPtr CTableBuilder::LayoutRows(double height, double column_height, bool force)

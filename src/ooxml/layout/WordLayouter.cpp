@@ -4,6 +4,7 @@
 #include "content/objects/RichGroup.h"
 #include "ooxml/BaseDocument.h"
 #include "ooxml/Limits.h"
+#include "ooxml/layout/LayoutCost.h"
 
 #include <algorithm>
 
@@ -18,7 +19,7 @@ CWordLayouter::CWordLayouter(CWordProcessing& document, CRCDocProvider& pages)
       fonts_(reader_.GetFontTable()),
       images_(reader_.GetPackage(), pages),
       labeller_(reader_.GetNumbering()),
-      context_{resolver_, fonts_, labeller_, {}},
+      context_{resolver_, fonts_, labeller_, pages.GetBudget().margins, {}},
       flow_(context_)
 {
     pages_.GetBudget().AddPackage(reader_.GetPackage().GetPackedSize());
@@ -119,34 +120,17 @@ void CWordLayouter::AddArea(SPage& page, SArea area)
     page.areas.push_back(std::move(area));
 }
 
-/// Letters, and as many for everything else as it takes the time of.
-static std::uint64_t GetWeight(const Word::CEntity& entity)
-{
-    constexpr std::uint64_t each = 20;
-    std::uint64_t weight = each;
-    if (entity.paragraph)
-        for (const Word::CInline& item : entity.paragraph->content) {
-            const auto* text = std::get_if<Word::CPlainText>(&item.content);
-            weight += each + (text ? text->text.size() : 0);
-        }
-    if (entity.table)
-        for (const Word::CRow& row : entity.table->rows)
-            for (const Word::CCell& cell : row.cells)
-                for (const Word::CEntity& inner : cell.content) weight += GetWeight(inner);
-    return weight;
-}
-
 void CWordLayouter::LayoutMargin(const SPage& page, SArea& area)
 {
     // Its lists have nothing to do with those of the text, and begin anew on each page.
     CNumberingLabeller labeller(reader_.GetNumbering());
-    SLayoutContext context{resolver_, fonts_, labeller, page.numbers};
+    SLayoutContext context{resolver_, fonts_, labeller, pages_.GetBudget().margins, page.numbers};
     CBodyFlow flow(context);
     flow.BeginPage(page.frames);
     flow.BeginColumn(area.rect, false);
     for (const Word::CEntity& entity : area.source->content) {
         // What has no room keeps all the rest waiting, and may be a whole book.
-        if (flow.HasPending() || !pages_.GetBudget().margins.TryTake(GetWeight(entity))) break;
+        if (flow.HasPending() || !pages_.GetBudget().margins.TryTake(GetLayoutCost(entity))) break;
         flow.PlacePastBreaks(entity);
     }
     area.content = flow.TakeContent();
