@@ -125,6 +125,7 @@ CRunAttributes::CRunAttributes(const Word::CRunProperties& properties, Content::
     : font(std::move(used_font)),
       font_size(GetFontSize(properties)),
       vertical_alignment(properties.vertical_alignment.value_or(Word::RunVerticalAlignment::Baseline)),
+      letter_spacing(std::clamp(properties.spacing.value_or(0) * Twip, -Longest, Longest)),
       is_strike(properties.strike.value_or(false)),
       is_caps(properties.caps.value_or(false)),
       link(std::move(hyperlink))

@@ -88,6 +88,8 @@ struct CRunAttributes {
     bool is_underlined = false;
     SHexColor underline_color;
     std::optional<SHexColor> highlight;
+    /// Added behind each letter.
+    double letter_spacing = 0;
     bool is_strike = false;
     bool is_caps = false;
     std::shared_ptr<const Word::CHyperlink> link;

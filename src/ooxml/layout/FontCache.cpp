@@ -117,12 +117,13 @@ CTextStyle& CFontCache::GetStyle(const CRunAttributes& attributes, bool is_right
 {
     const SHexColor& color = attributes.color;
     const double size = attributes.GetLetterSize(), rise = attributes.GetRise();
-    CTextStyle*& style = styles_[{attributes.font.Get(), size, rise,
+    CTextStyle*& style = styles_[{attributes.font.Get(), size, rise, attributes.letter_spacing,
                                   std::uint32_t(color.red << 16 | color.green << 8 | color.blue), is_right_to_left}];
     if (!style)
         style = &CTextStyle::Create(*scratch_, {.font = attributes.font,
                                                 .size = size,
                                                 .rise = rise,
+                                                .char_spacing = attributes.letter_spacing,
                                                 .fill = &CSolidBrush::Create(*scratch_, color.ToColorValue()),
                                                 .flags = is_right_to_left});
     return *style;

@@ -46,7 +46,7 @@ private:
     std::map<std::u16string, Content::TextFontPtr> embedded_fonts_;
     CRCHolder holder_;
     ISmartPtr<Content::CRichContent> scratch_;
-    using Look = std::tuple<const Content::CTextFont*, double, double, std::uint32_t, bool>;
+    using Look = std::tuple<const Content::CTextFont*, double, double, double, std::uint32_t, bool>;
     std::map<Look, Content::CTextStyle*> styles_;
 };
 

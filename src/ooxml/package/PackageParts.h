@@ -30,6 +30,7 @@ constexpr std::u16string_view CustomProperties =
 constexpr std::u16string_view Settings =
     u"http://schemas.openxmlformats.org/officeDocument/2006/relationships/settings";
 constexpr std::u16string_view Styles = u"http://schemas.openxmlformats.org/officeDocument/2006/relationships/styles";
+constexpr std::u16string_view Theme = u"http://schemas.openxmlformats.org/officeDocument/2006/relationships/theme";
 constexpr std::u16string_view FontTable =
     u"http://schemas.openxmlformats.org/officeDocument/2006/relationships/fontTable";
 constexpr std::u16string_view Numbering =

@@ -121,8 +121,8 @@ public:
         : package_(package),
           pages_(pages),
           progress_(progress),
-          book_(std::make_shared<SWorkbookSource>(FindRoot(FindPart(RelationType::Styles)), FindRoot(FindPart(Theme)),
-                                                  CountsFrom1904()))
+          book_(std::make_shared<SWorkbookSource>(FindRoot(FindPart(RelationType::Styles)),
+                                                  FindRoot(FindPart(RelationType::Theme)), CountsFrom1904()))
     {
         pages_.GetBudget().AddPackage(package_.GetPackage().GetPackedSize());
         ReadStrings();
@@ -154,9 +154,8 @@ public:
     }
 
 private:
-    static constexpr std::u16string_view
-        SharedStrings = u"http://schemas.openxmlformats.org/officeDocument/2006/relationships/sharedStrings",
-        Theme = u"http://schemas.openxmlformats.org/officeDocument/2006/relationships/theme";
+    static constexpr std::u16string_view SharedStrings =
+        u"http://schemas.openxmlformats.org/officeDocument/2006/relationships/sharedStrings";
     static constexpr std::uint64_t LeastLetters = 20'000'000, LettersPerByte = 20;
     /// Those that show something, by columns, then rows, with cells of other pages that go on there.
     using Pages = std::map<PageKey, std::vector<SCellPlace>>;

@@ -188,14 +188,18 @@ void CParagraphReader::ReadNoteReference(const XML::Node& element, bool is_endno
     if (!has_own_mark) AddText(notes_.GetNumber({is_endnote, id}));
 }
 
-/// Groups of shapes, which may hold a picture, are an alternative to something older.
+/// Groups of shapes, which may hold a picture, are an alternative to something older. So are single pictures in files
+/// of some programs.
 void CParagraphReader::ReadAlternatives(const XML::Node& element)
 {
     for (const XML::Node& choice : CElements(&element)) {
-        if (choice.GetLocalName() != u"Choice" || GetAttribute(&choice, u"Requires") != u"wpg") continue;
+        if (choice.GetLocalName() != u"Choice") continue;
         const auto first = CElements(&choice).begin();
         if (first == CElements(&choice).end() || (*first).GetLocalName() != u"drawing") continue;
-        Add(std::make_shared<const CDrawing>(ReadDrawing(*first, source_)));
+        CDrawing drawing = ReadDrawing(*first, source_);
+        const bool is_picture = drawing.graphic && drawing.graphic->kind == Drawing::GraphicKind::Picture;
+        if (!is_picture && GetAttribute(&choice, u"Requires") != u"wpg") continue;
+        Add(std::make_shared<const CDrawing>(std::move(drawing)));
         FindTextBoxes(element);
         return;
     }

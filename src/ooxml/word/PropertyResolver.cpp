@@ -106,6 +106,10 @@ CRunProperties CPropertyResolver::ResolveRunProperties(const CRunProperties* dir
     }
     CRunProperties result = merged->second;
     if (direct) MergeFrom(result, *direct);
+    if (result.fonts && result.fonts->high_ansi_theme) {
+        const std::u16string_view font = styles_.GetThemeFont(*result.fonts->high_ansi_theme);
+        if (!font.empty()) result.fonts->high_ansi = font;
+    }
     return result;
 }
 

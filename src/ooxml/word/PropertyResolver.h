@@ -17,7 +17,7 @@ public:
     /// The numbering is that of all layers; `GetNumberingLevel` knows what it means.
     CParagraphProperties ResolveParagraphProperties(const CParagraphProperties& direct);
     /// `direct` may be null. `paragraph`: as it stands in the document, not resolved. For the paragraph's end pass its
-    /// own `run`.
+    /// own `run`. Places in the theme are resolved to names of fonts.
     CRunProperties ResolveRunProperties(const CRunProperties* direct, const CParagraphProperties& paragraph);
     /// Where no style and no run says anything.
     const CRunProperties& GetDefaultRunProperties() const { return styles_.GetDefaultRunProperties(); }

@@ -132,6 +132,16 @@ struct CRunFonts {
     }
 };
 
+/// A name replaces the place in the theme that an earlier layer says.
+inline void MergeFrom(CRunFonts& target, const CRunFonts& layer)
+{
+    if (layer.ascii) target.ascii_theme = std::nullopt;
+    if (layer.complex_script) target.complex_script_theme = std::nullopt;
+    if (layer.east_asia) target.east_asia_theme = std::nullopt;
+    if (layer.high_ansi) target.high_ansi_theme = std::nullopt;
+    MergeFrom<CRunFonts>(target, layer);
+}
+
 struct CIndentation {
     std::optional<std::int32_t> first_line, hanging, left, right;
     /// In hundredths of a character.

@@ -44,9 +44,26 @@ CStyle ReadStyle(const XML::Node& element)
     return style;
 }
 
+constexpr std::u16string_view ThemeNamespace = u"http://schemas.openxmlformats.org/drawingml/2006/main";
+
+std::map<std::u16string, std::u16string, std::less<>> ReadThemeFonts(const XML::Node* theme)
+{
+    constexpr std::pair<std::u16string_view, std::u16string_view> scripts[] = {
+        {u"Ascii", u"latin"}, {u"HAnsi", u"latin"}, {u"EastAsia", u"ea"}, {u"Bidi", u"cs"}};
+    std::map<std::u16string, std::u16string, std::less<>> fonts;
+    const XML::Node* scheme =
+        FindChild(FindChild(theme, u"themeElements", ThemeNamespace), u"fontScheme", ThemeNamespace);
+    for (const std::u16string use : {u"major", u"minor"})
+        for (const auto& [script, name] : scripts) {
+            const XML::Node* font = FindChild(FindChild(scheme, use + u"Font", ThemeNamespace), name, ThemeNamespace);
+            fonts.emplace(use + std::u16string(script), GetAttribute(font, u"typeface").value_or(u""));
+        }
+    return fonts;
+}
+
 } // namespace
 
-CStyles::CStyles(const XML::Node* root)
+CStyles::CStyles(const XML::Node* root, const XML::Node* theme) : theme_fonts_(ReadThemeFonts(theme))
 {
     const XML::Node* defaults = nullptr;
     for (const XML::Node& element : CElements(root)) {
@@ -75,6 +92,12 @@ const CStyle* CStyles::FindStyle(std::u16string_view id) const
 {
     const auto found = styles_.find(id);
     return found == styles_.end() ? nullptr : &found->second;
+}
+
+std::u16string_view CStyles::GetThemeFont(std::u16string_view place) const
+{
+    const auto found = theme_fonts_.find(place);
+    return found == theme_fonts_.end() ? std::u16string_view() : found->second;
 }
 
 } // namespace QV::OOXML::Word

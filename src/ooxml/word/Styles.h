@@ -53,6 +53,8 @@ public:
     virtual const CStyle* GetDefaultStyle(StyleType type) const = 0;
     /// Null when there is none.
     virtual const CStyle* FindStyle(std::u16string_view id) const = 0;
+    /// The font at a place of the theme, such as "minorHAnsi". Empty when the theme names none there.
+    virtual std::u16string_view GetThemeFont(std::u16string_view place) const = 0;
 
 protected:
     ~IStyles() = default;
@@ -60,18 +62,20 @@ protected:
 
 class CStyles final : public IStyles {
 public:
-    /// The root of the part; null for a document without styles.
-    explicit CStyles(const XML::Node* root);
+    /// The roots of the parts; null for a document without styles or without a theme.
+    explicit CStyles(const XML::Node* root, const XML::Node* theme = nullptr);
 
     const CParagraphProperties& GetDefaultParagraphProperties() const override { return paragraph_; }
     const CRunProperties& GetDefaultRunProperties() const override { return run_; }
     const CStyle* GetDefaultStyle(StyleType type) const override;
     const CStyle* FindStyle(std::u16string_view id) const override;
+    std::u16string_view GetThemeFont(std::u16string_view place) const override;
 
 private:
     CParagraphProperties paragraph_;
     CRunProperties run_;
     std::map<std::u16string, CStyle, std::less<>> styles_;
+    std::map<std::u16string, std::u16string, std::less<>> theme_fonts_;
 };
 
 } // namespace QV::OOXML::Word

@@ -26,7 +26,8 @@ const Word::IStyles& CWordProcessing::GetStyles()
 {
     if (!styles_) {
         const ISmartPtr<OPC::XmlPart> part = GetPartByRelType(RelationType::Styles, GetMainPartName());
-        styles_ = std::make_unique<Word::CStyles>(FindRoot(part));
+        const ISmartPtr<OPC::XmlPart> theme = GetPartByRelType(RelationType::Theme, GetMainPartName());
+        styles_ = std::make_unique<Word::CStyles>(FindRoot(part), FindRoot(theme));
     }
     return *styles_;
 }

@@ -88,6 +88,16 @@ TEST(WordLayouter, TabsLeadToTheirStops)
     EXPECT_NEAR(below.at(1).place.x, 72, 0.01);
 }
 
+TEST(WordLayouter, LettersStandApartAsTheirRunSays)
+{
+    const auto get_width = [](const std::string& properties) {
+        const std::string run = "<w:p><w:r><w:rPr>" + properties + "</w:rPr><w:t>word</w:t></w:r></w:p>";
+        return CPages(Tools::MakeWordFile(run)).GetTexts().at(0).bounds.width;
+    };
+    EXPECT_NEAR(get_width("<w:spacing w:val=\"40\"/>") - get_width(""), 8, 2.01);
+    EXPECT_LT(get_width("<w:spacing w:val=\"-10\"/>"), get_width(""));
+}
+
 TEST(WordLayouter, JustifiedLinesReachTheMargin)
 {
     std::string words;
@@ -449,6 +459,32 @@ TEST(WordLayouter, TablesAreAsWideAsTheySayWhateverTheirGridIs)
     EXPECT_NEAR(get_second(half, "w:w=\"1250\" w:type=\"pct\"", ""), 58.5, 0.1);
     EXPECT_NEAR(get_second("", "w:w=\"2000\" w:type=\"dxa\"", "w:w=\"1000\" w:type=\"dxa\""), 100, 0.1);
     EXPECT_NEAR(get_second("", "", ""), 234, 0.1);
+}
+
+TEST(WordLayouter, HeadsOfTablesStandOnEachPage)
+{
+    const auto row = [](const std::string& properties, const std::string& content) {
+        return "<w:tr><w:trPr>" + properties + "</w:trPr><w:tc>" + content + "</w:tc></w:tr>";
+    };
+    std::string rows, lines;
+    for (int line = 0; line < 100; ++line) rows += row("", Tools::MakeParagraph("x"));
+    for (int line = 0; line < 42; ++line) lines += Tools::MakeParagraph("high");
+    const std::string head = row("<w:tblHeader/>", Tools::MakeParagraph("head"));
+    const auto count = [](const CPages& pages, std::u16string_view wanted) {
+        std::vector<std::ptrdiff_t> counts;
+        for (std::uint32_t page = 0; page < pages.GetCount(); ++page)
+            counts.push_back(std::ranges::count(pages.GetTexts(page), wanted, &SText::text));
+        return counts;
+    };
+    const CPages pages(Tools::MakeWordFile("<w:tbl>" + head + rows + "</w:tbl>"));
+    EXPECT_EQ(count(pages, u"head"), (std::vector<std::ptrdiff_t>{1, 1, 1}));
+    EXPECT_EQ(pages.GetTexts(0).size() + pages.GetTexts(1).size() + pages.GetTexts(2).size(), 103u);
+    EXPECT_EQ(pages.GetTexts(1).at(0).text, u"head");
+    EXPECT_NEAR(pages.GetTexts(1).at(1).place.y, pages.GetTexts(0).at(1).place.y, 0.01);
+    // Rows that only just fit into a page come without them.
+    const CPages high(Tools::MakeWordFile("<w:tbl>" + head + head + head + row("", lines) + "</w:tbl>"));
+    EXPECT_EQ(count(high, u"head"), (std::vector<std::ptrdiff_t>{3, 0}));
+    EXPECT_EQ(count(high, u"high"), (std::vector<std::ptrdiff_t>{0, 42}));
 }
 
 TEST(WordLayouter, RowsHigherThanAPageBeginWhereTheyStand)

@@ -90,6 +90,31 @@ TEST(WordProperties, NearerLayersWinValueByValue)
     EXPECT_EQ(resolver.ResolveRunProperties(nullptr, {}).bold, true);
 }
 
+TEST(WordProperties, FontsMayBeThoseOfTheTheme)
+{
+    const auto theme = Parse("theme", "<a:themeElements><a:fontScheme><a:majorFont><a:latin typeface=\"Big\"/>"
+                                      "<a:cs typeface=\"\"/></a:majorFont><a:minorFont><a:latin typeface=\"Small\"/>"
+                                      "</a:minorFont></a:fontScheme></a:themeElements>");
+    const CStyles styles(Parse("styles", "<w:docDefaults><w:rPrDefault><w:rPr><w:rFonts w:hAnsiTheme=\"minorHAnsi\"/>"
+                                         "</w:rPr></w:rPrDefault></w:docDefaults>" +
+                                             MakeStyle("w:type=\"character\" w:styleId=\"Named\"",
+                                                       "<w:rPr><w:rFonts w:hAnsi=\"Named\"/></w:rPr>"))
+                             ->GetRoot(),
+                         theme->GetRoot());
+    const CNumbering numbering(nullptr);
+    CPropertyResolver resolver(styles, numbering);
+    const std::pair<std::string, std::u16string> cases[] = {
+        {"", u"Small"},
+        {"<w:rStyle w:val=\"Named\"/>", u"Named"},
+        {"<w:rStyle w:val=\"Named\"/><w:rFonts w:hAnsiTheme=\"majorHAnsi\"/>", u"Big"},
+        {"<w:rFonts w:hAnsi=\"Own\" w:hAnsiTheme=\"majorBidi\"/>", u"Own"},
+    };
+    for (const auto& [content, font] : cases) {
+        const CRunProperties run = ReadRun(content);
+        EXPECT_EQ(resolver.ResolveRunProperties(&run, {}).fonts->high_ansi, font) << content;
+    }
+}
+
 TEST(WordProperties, ValuesOutsideOfTheTablesTakeTheirDefaults)
 {
     const CParagraphProperties paragraph = ReadParagraph(

@@ -112,6 +112,13 @@ TEST_F(WordReader, WordsArriveWhateverWrapsThem)
                      "</w:pict></mc:Fallback></mc:AlternateContent>") +
              run + "</w:p>" + MakeParagraph("next"),
          "inin|box|next|"},
+        // Some programs write pictures so, too.
+        {"<w:p>" +
+             MakeRun("<mc:AlternateContent><mc:Choice Requires=\"wps\"><w:drawing><wp:anchor><a:graphic><a:graphicData "
+                     "uri=\"http://schemas.openxmlformats.org/drawingml/2006/picture\"/></a:graphic></wp:anchor>"
+                     "</w:drawing></mc:Choice><mc:Fallback><w:pict/></mc:Fallback></mc:AlternateContent>") +
+             "</w:p>",
+         "*|"},
         {"<w:p>" + MakeRun("<w:pict>" + box + "</w:pict>") + "</w:p>", "|box|"},
         {"<w:p>" + MakeRun("<w:pict><v style=\"top: 0; visibility: hidden\">" + box + "</v></w:pict>") + "</w:p>", "|"},
         // The mark may stand on either of them.
