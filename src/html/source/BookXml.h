@@ -5,9 +5,8 @@
 
 namespace QV::XHTML {
 
-/// Many programs join the texts of books without a look at them. What is no XML because of single signs (a bare "&" or
-/// "<", control characters, wrong bytes, blanks in front) is read once more without these. `options`: see
-/// `XML::LoadOption`. Code 0x4005 for all else that is wrong.
+/// Many programs join the texts of books without a look at them. What is no XML is mended and read once more, see
+/// `XmlMender.h`. `options`: see `XML::LoadOption`. Code 0x4005 for what has no element at all.
 XML::DocumentPtr LoadBookXml(IStream& stream, std::uint8_t options);
 
 } // namespace QV::XHTML
