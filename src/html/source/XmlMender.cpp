@@ -64,11 +64,11 @@ using Level = CXmlMender::Level;
 Level GetLevel(std::string_view name)
 {
     static const std::unordered_map<std::string_view, Level> levels{
-        {"description", Level::Part}, {"body", Level::Part},       {"binary", Level::Part},
-        {"section", Level::Section},  {"title", Level::Block},     {"epigraph", Level::Block},
-        {"annotation", Level::Block}, {"poem", Level::Block},      {"table", Level::Block},
-        {"stanza", Level::Row},       {"tr", Level::Row},          {"p", Level::Line},
-        {"v", Level::Line},           {"subtitle", Level::Line},   {"text-author", Level::Line},
+        {"description", Level::Part}, {"body", Level::Part},     {"binary", Level::Part},
+        {"section", Level::Section},  {"title", Level::Block},   {"epigraph", Level::Block},
+        {"annotation", Level::Block}, {"poem", Level::Block},    {"table", Level::Block},
+        {"stanza", Level::Row},       {"tr", Level::Row},        {"p", Level::Line},
+        {"v", Level::Line},           {"subtitle", Level::Line}, {"text-author", Level::Line},
         {"td", Level::Line},          {"th", Level::Line},
     };
     const auto found = levels.find(name);

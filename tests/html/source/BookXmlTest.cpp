@@ -37,7 +37,8 @@ TEST(BookXml, TagsThatAreMissingOrWrongCostNoText)
         {"<a><b>1<c>2</b>3</c>4", "<a><b>1<c>2</c></b>34</a>"},
         {"<a>1</b></x>2<b", "<a>12<b/></a>"},
         {"<a><!-- -- -->1<!-- 2<![CDATA[3]]></a>4", "<a>1 23</a>"},
-        {"<a b=1 b='2' c d=\"&<'\" e=\"3>4<f g='5/></a>", "<a b=\"1\" d=\"&amp;&lt;&apos;\" e=\"3\">4<f g=\"5/\"/></a>"},
+        {"<a b=1 b='2' c d=\"&<'\" e=\"3>4<f g='5/></a>",
+         "<a b=\"1\" d=\"&amp;&lt;&apos;\" e=\"3\">4<f g=\"5/\"/></a>"},
         // An unknown element may stand anywhere, emphasis around paragraphs, too.
         {"<a><i><p>1</p><p>2<u>3</u><p>4</i></a>", "<a><i><p>1</p><p>2<u>3</u></p><p>4</p></i></a>"},
         // Each paragraph and section would else hold all that follow.

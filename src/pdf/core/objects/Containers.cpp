@@ -58,6 +58,7 @@ void CContainer::EndEdit(bool changes_tree)
     if (!holder) return;
     if (changes_tree) GetFactory().NoteTreeChange();
     holder->change_stamp_ = GetFactory().GetLifeMark().RaiseChangeNumber();
+    if (holder->is_watched_) GetFactory().NoteWatchedChange();
     MarkAsModified();
     holder->MarkAsModified();
 }

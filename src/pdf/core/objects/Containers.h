@@ -38,6 +38,8 @@ public:
         const CContainer* holder = GetHolder();
         return holder ? holder->change_stamp_ : 0;
     }
+    /// From now on changes in this indirect object count in `CObjectStorage::GetWatchedChanges`.
+    void Watch() { is_watched_ = true; }
 
 protected:
     CContainer(ObjectType type, std::uint16_t flags, IDOMService& owner) : IObject(type, flags), owner_(&owner) {}
@@ -55,7 +57,8 @@ private:
 
     IDOMService* owner_;
     CContainer* parent_ = nullptr;
-    std::uint64_t change_stamp_ = 0;
+    std::uint64_t change_stamp_ : 63 = 0;
+    std::uint64_t is_watched_ : 1 = false;
 };
 
 class IArray final : public CContainer {

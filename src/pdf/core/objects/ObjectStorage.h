@@ -72,6 +72,9 @@ public:
     /// Rises when a tree of fields may have changed. Its life mark counts all changes.
     std::uint64_t GetTreeNumber() const { return tree_number_; }
     void NoteTreeChange() { ++tree_number_; }
+    /// Rises with each change in an object that somebody watches: others may come by thousands meanwhile.
+    std::uint64_t GetWatchedChanges() const { return watched_changes_; }
+    void NoteWatchedChange() { ++watched_changes_; }
     IDOMService& GetOwner() const { return owner_; }
     OS::CClusterHeap& GetHeap() { return heap_; }
     /// A copy of the bytes that lives as long as the storage.
@@ -99,6 +102,7 @@ private:
     std::unordered_set<std::uint32_t> embedded_files_;
     std::uint64_t count_ = 0;
     std::uint64_t tree_number_ = 0;
+    std::uint64_t watched_changes_ = 0;
 };
 
 /// `object` gets a number of its own at the next save. It must not be a reference.

@@ -47,6 +47,7 @@ struct STreeState {
     using Entry = typename CTree<Keys>::SEntry;
 
     std::uint64_t change_number = 0;
+    std::uint64_t watched_changes = 0;
     std::vector<const CContainer*> objects;
     /// A search that goes down by the limits finds every key.
     bool is_ordered = true;
@@ -56,9 +57,17 @@ struct STreeState {
     /// In the order of their keys, whatever order the tree has.
     std::vector<Entry> entries;
 
-    void NoteObject(const CContainer* object)
+    void NoteObject(CContainer* object)
     {
-        if (object && (objects.empty() || objects.back() != object)) objects.push_back(object);
+        if (!object || (!objects.empty() && objects.back() == object)) return;
+        object->Watch();
+        objects.push_back(object);
+    }
+    /// Holds for all that the document has by now.
+    void Confirm(const CObjectStorage& storage)
+    {
+        change_number = storage.GetLifeMark().GetChangeNumber();
+        watched_changes = storage.GetWatchedChanges();
     }
 };
 
@@ -214,21 +223,20 @@ template<class Keys>
 STreeState<Keys>& CTree<Keys>::GetState() const
 {
     CObjectStorage& storage = root_->GetFactory();
-    const std::uint64_t number = storage.GetLifeMark().GetChangeNumber();
     auto& states = root_->GetOwner().GetCache<CTreeStates<Keys>>().states;
     const auto found = states.find(root_);
     // Nobody hears of changes in what has no place in the document yet.
     if (found != states.end() && root_->GetHolder()) {
         STreeState<Keys>& state = found->second;
         const auto is_old = [&](const CContainer* object) { return object->GetChangeStamp() <= state.change_number; };
-        if (state.change_number == number || std::ranges::all_of(state.objects, is_old)) {
-            state.change_number = number;
+        if (state.watched_changes == storage.GetWatchedChanges() || std::ranges::all_of(state.objects, is_old)) {
+            state.Confirm(storage);
             return state;
         }
     }
     STreeState<Keys>& state = states[root_];
     state = CTreeReader<Keys>(*root_).TakeState();
-    state.change_number = number;
+    state.Confirm(storage);
     return state;
 }
 
@@ -245,9 +253,8 @@ auto CTree<Keys>::GetEntries() const -> const std::vector<SEntry>&
     if (!root_) return none;
     STreeState<Keys>& state = GetState();
     if (!state.has_entries) {
-        const std::uint64_t number = state.change_number;
         state = CTreeReader<Keys>(*root_).TakeState();
-        state.change_number = number;
+        state.Confirm(root_->GetFactory());
     }
     return state.entries;
 }
@@ -343,7 +350,7 @@ void CTree<Keys>::NoteOwnChange(std::int32_t added)
         state.has_entries = false;
         state.entries.clear();
     }
-    state.change_number = root_->GetFactory().GetLifeMark().GetChangeNumber();
+    state.Confirm(root_->GetFactory());
 }
 
 template<class Keys>
@@ -399,7 +406,7 @@ template<class Keys>
 void CTree<Keys>::Split(const SPlace& place)
 {
     CObjectStorage& storage = root_->GetFactory();
-    auto& objects = root_->GetOwner().GetCache<CTreeStates<Keys>>().states[root_].objects;
+    STreeState<Keys>& state = root_->GetOwner().GetCache<CTreeStates<Keys>>().states[root_];
     for (std::size_t level = place.path.size(); level-- > 0;) {
         IDictionary& node = *place.path[level].node;
         const bool is_leaf = level + 1 == place.path.size();
@@ -424,7 +431,7 @@ void CTree<Keys>::Split(const SPlace& place)
             made->Set(key, part);
             UpdateLimits(*made);
             kids->Insert(storage.MakeReference(made), place_in_kids++);
-            objects.push_back(made);
+            state.NoteObject(made);
         }
         if (own_part) {
             node.Set(key, own_part);
