@@ -18,6 +18,7 @@ void CBodyFlow::BeginPage(const SPageFrames& frames, const std::vector<qv_rect>&
     obstacles_.clear();
     for (const qv_rect& rect : taken) obstacles_.push_back({rect, rect, 0, nullptr});
     columns_.clear();
+    closed_columns_ = 0;
     returns_ = 0;
 }
 
@@ -35,6 +36,13 @@ void CBodyFlow::EndColumn()
 {
     columns_.push_back({area_.GetRect(), TakeContent(), std::exchange(entries_, {})});
     for (const ItemPtr& item : queue_) item->top.reset();
+}
+
+void CBodyFlow::CloseAbove(double bottom)
+{
+    const qv_rect closed{frames_.page.x, frames_.page.y, frames_.page.width, bottom - frames_.page.y};
+    closed_columns_ = columns_.size();
+    obstacles_.push_back({closed, closed, closed_columns_, nullptr});
 }
 
 std::vector<CColumnContent> CBodyFlow::TakeColumns()
@@ -289,7 +297,7 @@ bool CBodyFlow::ReachesEarlierColumn(const SObstacle& obstacle)
     const auto is_touched = [&](const SColumn& column) {
         return FindTouched(column.content, column.rect, obstacle.picture) < column.content.objects.size();
     };
-    const auto first = std::ranges::find_if(columns_, is_touched);
+    const auto first = std::find_if(columns_.begin() + std::ptrdiff_t(closed_columns_), columns_.end(), is_touched);
     if (first == columns_.end() || returns_ == Limits::ReturnsToColumns) return false;
     ++returns_;
     const auto count = std::size_t(first - columns_.begin());

@@ -27,6 +27,8 @@ public:
     void BeginColumn(const qv_rect& column, bool keeps_space);
     /// The column is as full as it will be.
     void EndColumn();
+    /// The columns that follow begin below this height of the page.
+    void CloseAbove(double bottom);
     /// Of this page, without the one that is being filled.
     std::size_t GetColumnCount() const { return columns_.size(); }
     std::vector<CColumnContent> TakeColumns();
@@ -126,6 +128,8 @@ private:
     std::deque<ItemPtr> queue_;
     /// Those that are full.
     std::vector<SColumn> columns_;
+    /// So many of them belong to an earlier section: no picture moves their text any more.
+    std::size_t closed_columns_ = 0;
     bool goes_back_ = false;
     /// Of this page.
     std::size_t returns_ = 0;

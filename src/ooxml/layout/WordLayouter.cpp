@@ -175,7 +175,9 @@ void CWordLayouter::FillPage(SPage& page, CRichContent& content)
 
 void CWordLayouter::FillColumns(const SPage& page, const std::vector<qv_rect>& taken)
 {
-    const std::vector<qv_rect> columns = GetColumnRects(reader_.GetCurrentSection(), page.frames.body);
+    // Less than a few lines are no column.
+    constexpr double least = 50;
+    std::vector<qv_rect> columns = GetColumnRects(reader_.GetCurrentSection(), page.frames.body);
     flow_.BeginPage(page.frames, taken);
     FlowResult result = FlowResult::NewColumn;
     while (result == FlowResult::NewColumn && flow_.GetColumnCount() < columns.size()) {
@@ -183,20 +185,29 @@ void CWordLayouter::FillColumns(const SPage& page, const std::vector<qv_rect>& t
             flow_.BeginColumn(columns[flow_.GetColumnCount()], is_section_start_);
             result = FillColumn();
         } while (result == FlowResult::EarlierColumn);
+        const double bottom = flow_.GetBottom();
         flow_.EndColumn();
+        const bool is_done = result == FlowResult::Placed && !flow_.HasPending() && reader_.IsSectionEnd();
+        if (!is_done || bottom > page.frames.body.GetMaxY() - least || !GoOnWithNextSection(true)) continue;
+        // As below the title of a newsletter.
+        flow_.CloseAbove(bottom);
+        std::ranges::copy(GetColumnRects(reader_.GetCurrentSection(), page.frames.body), std::back_inserter(columns));
+        result = FlowResult::NewColumn;
     }
 }
 
-bool CWordLayouter::GoOnWithNextSection()
+bool CWordLayouter::GoOnWithNextSection(bool in_other_columns)
 {
     const Word::CSection& last = reader_.GetCurrentSection();
     const Word::CSection* next = reader_.FindNextSection();
     if (!next || next->type != Word::SectionType::Continuous || next->page != last.page) return false;
-    const auto get_columns = [&](const Word::CSection& section) {
-        return GetColumnRects(section, Word::CPageSetup(section, reader_.GetSettings()).GetBodyRect());
+    const auto get_body = [&](const Word::CSection& section) {
+        return Word::CPageSetup(section, reader_.GetSettings()).GetBodyRect();
     };
-    const std::vector<qv_rect> columns = get_columns(last);
-    if (columns.size() != 1 || columns != get_columns(*next)) return false;
+    const std::vector<qv_rect> columns = GetColumnRects(last, get_body(last));
+    // Where several columns end together, nobody knows before they are full.
+    if (columns.size() != 1 || get_body(last) != get_body(*next)) return false;
+    if ((columns != GetColumnRects(*next, get_body(*next))) != in_other_columns) return false;
     if (next->first_page_number) later_number_ = next->first_page_number;
     return reader_.NextSection(pages_.GetPageCount() - 1);
 }
@@ -204,7 +215,7 @@ bool CWordLayouter::GoOnWithNextSection()
 FlowResult CWordLayouter::FillColumn()
 {
     FlowResult result = flow_.HasPending() ? flow_.Continue() : FlowResult::Placed;
-    while (result == FlowResult::Placed && (!reader_.IsSectionEnd() || GoOnWithNextSection())) {
+    while (result == FlowResult::Placed && (!reader_.IsSectionEnd() || GoOnWithNextSection(false))) {
         const Word::CEntity entity = reader_.GetNextEntity();
         if (!entity) break;
         result = flow_.Place(entity);

@@ -44,8 +44,8 @@ private:
     void FillPage(SPage& page, Content::CRichContent& content);
     void FillColumns(const SPage& page, const std::vector<qv_rect>& taken);
     FlowResult FillColumn();
-    /// The next section, when it begins on the same page.
-    bool GoOnWithNextSection();
+    /// The next section, when it begins on the same page: in the same column, or in others below that.
+    bool GoOnWithNextSection(bool in_other_columns);
     void BeginPageNumber();
     void PaintLatePages();
     void Paint(SArea& area, std::uint32_t page, const SPageNumbers& numbers);

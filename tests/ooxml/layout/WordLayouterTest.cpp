@@ -3,6 +3,7 @@
 #include "platform/documents/LinkHotSpot.h"
 
 #include <gtest/gtest.h>
+#include <set>
 
 using namespace QV;
 using namespace QV::Content;
@@ -317,10 +318,41 @@ TEST(WordLayouter, ContinuousSectionsGoOnWhereTheLastOneEnded)
     const std::string goes_on = "<w:type w:val=\"continuous\"/>", columns = "<w:cols w:num=\"2\" w:space=\"360\"/>";
     EXPECT_EQ(get_first_page("", goes_on), u"a|b|");
     EXPECT_EQ(get_first_page(goes_on, ""), u"a|");
-    EXPECT_EQ(get_first_page("", goes_on + columns), u"a|");
+    EXPECT_EQ(get_first_page("", goes_on + columns), u"a|b|");
     EXPECT_EQ(get_first_page(columns, goes_on + columns), u"a|");
     EXPECT_EQ(get_first_page("", goes_on + "<w:pgSz w:w=\"15840\" w:h=\"12240\"/>"), u"a|");
     EXPECT_EQ(get_first_page("", goes_on + "<w:pgMar w:left=\"2000\"/>"), u"a|");
+}
+
+TEST(WordLayouter, ColumnsBeginBelowTheirTitle)
+{
+    std::string lines;
+    for (int line = 0; line < 100; ++line) lines += MakeStyled("", Write("line"));
+    const std::string columns =
+        "<w:sectPr><w:type w:val=\"continuous\"/><w:cols w:num=\"2\" w:space=\"360\"/></w:sectPr>";
+    const auto make = [&](const std::string& title) {
+        return CPages(Tools::MakeWordFile(title + MakeStyled("<w:sectPr/>", Write("title")) + lines + columns));
+    };
+    const CPages pages = make("");
+    const auto texts = pages.GetTexts();
+    const auto right = std::ranges::find_if(texts, [](const SText& text) { return text.place.x > 300; });
+    ASSERT_NE(right, texts.end());
+    EXPECT_NEAR(texts.at(1).place.y, right->place.y, 0.01);
+    EXPECT_NEAR(texts.at(1).place.y - texts.at(0).place.y, 15.9, 1.1);
+    EXPECT_EQ(texts.size() + pages.GetTexts(1).size(), 101u);
+    // Even where a picture of theirs reaches into the title, nothing stands on other text.
+    const CPages reaching(Tools::MakeWordFile(MakeStyled("<w:sectPr/>", Write("title")) +
+                                              MakeStyled("", MakePicture(100, 60, 100, 100) + Write("beside")) + lines +
+                                              columns));
+    for (std::uint32_t page = 0; page < reaching.GetCount(); ++page) {
+        std::set<std::pair<int, int>> places;
+        for (const SText& text : reaching.GetTexts(page))
+            EXPECT_TRUE(places.emplace(int(text.place.x), int(text.place.y)).second);
+    }
+    // Below a page that is nearly full there are none.
+    std::string title;
+    for (int line = 0; line < 38; ++line) title += MakeStyled("", Write("above"));
+    EXPECT_EQ(make(title).GetTexts().size(), 39u);
 }
 
 TEST(WordLayouter, PagesHaveTheHeaderOfTheSectionThatBeganThem)
