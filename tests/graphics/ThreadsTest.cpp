@@ -1,4 +1,5 @@
 // Hosts convert several documents at once, each on a thread of its own.
+#include "fonts/matching/StandardFonts.h"
 #include "pdf/PDFFiles.h"
 #include "pdf/content/PagesEx.h"
 #include "pdf/core/DocumentEx.h"
@@ -6,6 +7,7 @@
 #include "platform/graphics/BitmapData.h"
 
 #include <gtest/gtest.h>
+#include <latch>
 #include <thread>
 
 using namespace QV;
@@ -43,6 +45,58 @@ TEST(Threads, EachRendersItsOwnDocument)
             }
         });
     for (std::thread& thread : threads) thread.join();
+}
+
+/// Each letter has a font of its own, and all these are the same font of the packs.
+std::string MakeFileOfManyFonts()
+{
+    std::string content = "BT 20 100 Td ", fonts;
+    for (int font = 0; font < 300; ++font) {
+        const std::string name = "/F" + std::to_string(font);
+        content += name + " 9 Tf (a) Tj ";
+        fonts += name + "<</Type/Font/Subtype/Type1/BaseFont/Helvetica/FirstChar " + std::to_string(font % 97) + ">>";
+    }
+    return Tools::MakePDF(
+        {"<</Type/Catalog/Pages 2 0 R>>", "<</Type/Pages/Count 1/Kids[3 0 R]>>",
+         "<</Type/Page/Parent 2 0 R/MediaBox[0 0 200 200]/Contents 4 0 R/Resources<</Font<<" + fonts + ">>>>>>",
+         Tools::MakeStreamObject("", content + "ET")});
+}
+
+TEST(Threads, DocumentsGoToOthersWithTheirFonts)
+{
+    const std::string file = MakeFileOfManyFonts();
+    const auto render = [](PDF::IDocumentEx& document) {
+        const StreamPtr picture = CreateMemoryStream();
+        document.GetPages()
+            ->GetPage(0)
+            ->RenderToBitmap({}, nullptr, 0, 0)
+            ->SaveToStream(picture, Graphics::ImageContainer::PNG, 100);
+        return Tools::ReadAll(*picture);
+    };
+    const ISmartPtr<IFontFile> shared = OpenStandardFont(u"Helvetica");
+    const auto count_references = [&] { return shared->AddRef(), shared->Release(); };
+    const std::uint32_t references = count_references();
+    for (int round = 0; round < 10; ++round) {
+        std::vector<ISmartPtr<PDF::IDocumentEx>> documents(8);
+        std::string expected;
+        for (auto& document : documents) {
+            document = EntryPoint()->GetFactory().CreatePDFDocument();
+            document->LoadFromStream(Tools::MakeStream(file));
+            expected = render(*document);
+        }
+        EXPECT_GT(count_references(), references);
+        std::latch all(std::ptrdiff_t(documents.size()));
+        std::vector<std::thread> threads;
+        for (auto& document : documents)
+            threads.emplace_back([&] {
+                all.arrive_and_wait();
+                EXPECT_EQ(render(*document), expected);
+                document = nullptr;
+            });
+        for (std::thread& thread : threads) thread.join();
+        // One too few, and the font goes while others draw with it.
+        ASSERT_EQ(count_references(), references);
+    }
 }
 
 } // namespace

@@ -7,6 +7,7 @@
 #include "platform/Log.h"
 #include "platform/graphics/FrameChain.h"
 #include "platform/streams/ByteStreams.h"
+#include "platform/streams/SharedBytes.h"
 #include "system/imaging/Jpeg.h"
 
 namespace QV::Graphics {
@@ -173,7 +174,7 @@ ISmartPtr<CStreamBitmap> OpenPhotograph(const StreamPtr& file, COutputBudget& bu
     const std::string start = ReadStreamPart(*file, 0, 2);
     if (start != "\xFF\xD8") return nullptr;
     const std::string data = ReadWholeStream(*file);
-    const StreamPtr kept = CreateMemoryStream(data.data(), data.size());
+    const StreamPtr kept = ShareStream(CreateMemoryStream(data.data(), data.size()));
     CStreamSource jpeg(kept);
     if (!Imaging::JpegReader(jpeg).GetHeader().is_plain) return nullptr;
     const auto decode = [kept](const auto& take) {

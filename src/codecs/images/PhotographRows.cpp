@@ -88,7 +88,11 @@ SPhotograph GetPhotograph(IBitmapDataEx& picture)
     const auto* bitmap = dynamic_cast<const CStreamBitmap*>(&picture);
     const auto* rows = bitmap ? dynamic_cast<const CPhotographRows*>(&bitmap->GetRows()) : nullptr;
     const bool is_plain = !picture.IsMaskInverted() && !picture.GetColorKey() && picture.GetColorKeyRanges().empty();
-    return rows && is_plain ? rows->GetPhotograph() : SPhotograph();
+    if (!rows || !is_plain || !rows->GetPhotograph().file) return {};
+    SPhotograph photograph = rows->GetPhotograph();
+    // Whoever keeps it may do so longer than the cache of pictures, which any thread empties.
+    photograph.file = CreateStreamView(*photograph.file);
+    return photograph;
 }
 
 } // namespace QV::Graphics

@@ -14,7 +14,7 @@ namespace {
 /// Six letters that tell readers not to take a cut font for the whole one.
 std::string MakeSubsetPrefix()
 {
-    static std::mt19937 random{std::random_device()()};
+    thread_local std::mt19937 random{std::random_device()()};
     std::string prefix;
     for (int letter = 0; letter < 6; ++letter) prefix += char('A' + random() % 26);
     return prefix + '+';

@@ -2,13 +2,14 @@
 #pragma once
 
 #include "base/FontChoice.h"
+#include "base/SharedRefCounter.h"
 #include "platform/streams/Stream.h"
 #include "system/text/Face.h"
 
 namespace QV::Graphics {
 
-/// Never changes. Without a font all measures are 0.
-class CFontMetrics final : public CRefCounter<IRefObject> {
+/// Never changes, so that documents may take theirs to another thread. Without a font all measures are 0.
+class CFontMetrics final : public CSharedRefCounter<IRefObject> {
 public:
     /// Of a font program.
     static ISmartPtr<CFontMetrics> CreateFromFont(const StreamPtr& font);

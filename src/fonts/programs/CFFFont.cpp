@@ -95,13 +95,15 @@ std::string_view CCFFFont::GetString(std::uint32_t number) const
 
 const CCFFFont::GlyphNameMap& CCFFFont::GetGlyphMap() const
 {
-    if (!glyph_map_.empty() || is_cid_keyed_) return glyph_map_;
-    for (std::uint32_t glyph = 0; glyph < charset_.size(); ++glyph) {
-        const std::string_view name = GetString(charset_[glyph]);
-        // Beyond a charset that is too short, glyphs have no names.
-        const bool has_name = !name.empty() && (charset_[glyph] != 0 || glyph == 0);
-        if (has_name) glyph_map_[std::string(name)] = std::uint16_t(glyph);
-    }
+    if (is_cid_keyed_) return glyph_map_;
+    std::call_once(has_glyph_map_, [&] {
+        for (std::uint32_t glyph = 0; glyph < charset_.size(); ++glyph) {
+            const std::string_view name = GetString(charset_[glyph]);
+            // Beyond a charset that is too short, glyphs have no names.
+            const bool has_name = !name.empty() && (charset_[glyph] != 0 || glyph == 0);
+            if (has_name) glyph_map_[std::string(name)] = std::uint16_t(glyph);
+        }
+    });
     return glyph_map_;
 }
 

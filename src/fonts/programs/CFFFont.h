@@ -98,6 +98,7 @@ private:
     /// Glyph of each CID; empty when they are the same.
     std::vector<std::uint16_t> cids_;
     /// Made when the first name is asked for.
+    mutable std::once_flag has_glyph_map_;
     mutable GlyphNameMap glyph_map_;
 };
 

@@ -65,20 +65,20 @@ void CFontFile::WriteProgram(IStream& target) const
 
 std::string CFontFile::GetDigest() const
 {
-    if (digest_.empty()) digest_ = QV::GetDigest(data_.GetBytes());
+    std::call_once(has_digest_, [&] { digest_ = QV::GetDigest(data_.GetBytes()); });
     return digest_;
 }
 
 std::uint16_t CFontFile::FindNamedText(std::u16string_view text) const
 {
-    if (texts_.empty()) {
+    std::call_once(has_texts_, [&] {
         std::set<std::string> names;
         GetGlyphNames(names);
         // Of "a" and "a.small" the first one.
         for (const std::string& name : names)
             texts_.try_emplace(FontTables::GetGlyphNameText(name), FindGlyph(0, name, 0));
         texts_.insert_or_assign({}, std::uint16_t(0));
-    }
+    });
     const auto found = texts_.find(text);
     return found == texts_.end() ? std::uint16_t(0) : found->second;
 }

@@ -2,15 +2,18 @@
 #pragma once
 
 #include "base/FontData.h"
+#include "base/SharedRefCounter.h"
 #include "platform/text/FontFile.h"
 
 #include <functional>
+#include <mutex>
 
 namespace QV {
 
-/// Answers for what a kind of program does not have.
+/// Answers for what a kind of program does not have. Documents keep programs that their thread shares, and may go to
+/// another one: what a program finds out late, it finds out once for all threads.
 template<class Interface>
-class CFontFileDefaults : public CRefCounter<Interface> {
+class CFontFileDefaults : public CSharedRefCounter<Interface> {
 public:
     bool IsMultipleMaster() const override { return false; }
     bool IsSymbolic() const override { return true; }
@@ -91,6 +94,7 @@ private:
     StreamPtr source_;
     std::uint64_t offset_;
     CFontData data_;
+    mutable std::once_flag has_digest_, has_texts_;
     mutable std::string digest_;
     /// By the texts of their names; made when the first one is asked for.
     mutable std::map<std::u16string, std::uint16_t, std::less<>> texts_;

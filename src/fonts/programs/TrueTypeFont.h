@@ -122,7 +122,7 @@ private:
 
     /// Read when the first name is asked for. The names lie in the font.
     mutable std::unordered_map<std::string_view, std::uint16_t> glyph_names_;
-    mutable bool has_read_names_ = false;
+    mutable std::once_flag has_read_names_;
 };
 
 } // namespace QV

@@ -58,10 +58,7 @@ std::uint16_t CTrueTypeFont::FindGlyphByName(std::string_view name) const
 {
     // Encodings call most of their free codes so.
     if (name.empty() || name == ".notdef") return 0;
-    if (!has_read_names_) {
-        has_read_names_ = true;
-        ReadGlyphNames();
-    }
+    std::call_once(has_read_names_, [&] { ReadGlyphNames(); });
     const auto found = glyph_names_.find(name);
     return found == glyph_names_.end() ? 0 : found->second;
 }

@@ -81,6 +81,8 @@ private:
     Type1Options options_;
     /// A copy, in which the private part is deciphered. Empty when the source has it so.
     std::vector<std::uint8_t> bytes_;
+    /// Held while one is deciphered, or looked up.
+    mutable std::mutex charstrings_lock_;
     /// Charstrings that were deciphered.
     mutable std::deque<std::vector<std::uint8_t>> opened_;
     /// Bytes in front of each charstring that mean nothing; below 0 charstrings are not enciphered.

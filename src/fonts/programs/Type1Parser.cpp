@@ -120,6 +120,7 @@ CType1Font::Charstring CType1Font::ReadBinary(CPostScriptReader& reader)
 
 CFontData CType1Font::Open(Charstring& charstring) const
 {
+    const std::lock_guard lock(charstrings_lock_);
     if (std::exchange(charstring.is_enciphered, false)) {
         opened_.emplace_back(charstring.bytes, charstring.bytes + charstring.size);
         charstring.bytes = opened_.back().data();

@@ -83,7 +83,9 @@ Face::~Face()
 
 void* Face::GetHandle() const
 {
-    if (!handle_) handle_ = OpenFace(data_, index_);
+    std::call_once(is_opened_, [&] {
+        if (!handle_) handle_ = OpenFace(data_, index_);
+    });
     return handle_;
 }
 
@@ -110,6 +112,7 @@ std::uint16_t Face::GetVerticalGlyph(std::uint16_t glyph) const
 
 const Drawing::Geometry& Face::GetOutline(std::uint16_t glyph)
 {
+    const std::lock_guard lock(lock_);
     Drawing::GeometryPtr& outline = outlines_[glyph];
     if (outline) return *outline;
     PathSink sink(metrics_.units_per_em);
@@ -122,6 +125,7 @@ const Drawing::Geometry& Face::GetOutline(std::uint16_t glyph)
 char32_t Face::FindCharacter(std::uint16_t glyph)
 {
     constexpr char32_t last = 0x1ffff;
+    const std::lock_guard lock(lock_);
     if (characters_.empty())
         for (char32_t character = ' '; character <= last; ++character)
             characters_.try_emplace(GetGlyph(character), character);

@@ -1,11 +1,12 @@
 // One face of a font file, for measuring, shaping and drawing text.
 #pragma once
 
-#include "base/RefObject.h"
+#include "base/SharedRefCounter.h"
 #include "system/drawing/Target.h"
 #include "system/text/FaceTables.h"
 
 #include <memory>
+#include <mutex>
 #include <optional>
 #include <span>
 #include <unordered_map>
@@ -33,8 +34,9 @@ struct FontData {
 class Face;
 using FacePtr = ISmartPtr<Face>;
 
-/// TrueType and OpenType. Glyph 0 stands for what the font does not have.
-class Face final : public CRefCounter<IRefObject> {
+/// TrueType and OpenType. Glyph 0 stands for what the font does not have. Documents keep faces that their thread
+/// shares, and may go to another one: several threads may ask the same face.
+class Face final : public CSharedRefCounter<IRefObject> {
 public:
     /// Null for data that are no font, or a collection without that index. The data are used in place. The module for
     /// text is opened when somebody asks more than what most fonts tell by themselves, see `CFaceTables`.
@@ -69,6 +71,7 @@ private:
     Face(void* handle, std::optional<CFaceTables> tables, FontData data, std::uint32_t index,
          std::uint32_t simulations);
 
+    mutable std::once_flag is_opened_;
     mutable void* handle_;
     std::optional<CFaceTables> tables_;
     FontData data_;
@@ -76,6 +79,8 @@ private:
     std::uint32_t simulations_;
     std::uint64_t number_;
     FontMetrics metrics_;
+    /// For what follows.
+    std::mutex lock_;
     std::unordered_map<std::uint16_t, Drawing::GeometryPtr> outlines_;
     std::unordered_map<std::uint16_t, char32_t> characters_;
 };

@@ -4,6 +4,7 @@
 #include "system/text/TTFCharacterMap.h"
 
 #include <array>
+#include <atomic>
 #include <optional>
 #include <span>
 
@@ -34,23 +35,23 @@ public:
     /// 0 for a missing character.
     std::uint16_t GetGlyph(char32_t character) const
     {
-        SKnown& known = known_[character % known_.size()];
-        if (known.character != character) known = {character, characters_.Find(character)};
-        return known.glyph;
+        const std::atomic_ref known(known_[character % known_.size()]);
+        std::uint64_t pair = known.load(std::memory_order_relaxed);
+        if (char32_t(pair) != character) {
+            pair = std::uint64_t(characters_.Find(character)) << 32 | character;
+            known.store(pair, std::memory_order_relaxed);
+        }
+        return std::uint16_t(pair >> 32);
     }
     std::int32_t GetAdvance(std::uint16_t glyph) const;
 
 private:
-    CFaceTables() = default;
-
-    struct SKnown {
-        char32_t character = 0xFFFFFFFF;
-        std::uint16_t glyph = 0;
-    };
+    CFaceTables() { known_.fill(0xFFFFFFFF); }
 
     CTTFCharacterMap characters_;
-    /// Texts ask for the same letters again and again.
-    mutable std::array<SKnown, 256> known_;
+    /// Texts ask for the same letters again and again. A character, and above it its glyph: one number each, since
+    /// several threads may ask.
+    mutable std::array<std::uint64_t, 256> known_;
     CFontData head_, hhea_, hmtx_, os2_, post_;
     std::uint16_t glyph_count_ = 0;
 };

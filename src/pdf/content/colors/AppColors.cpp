@@ -2,11 +2,14 @@
 #include "pdf/content/colors/ColorSpace.h"
 #include "platform/App.h"
 
+#include <mutex>
+
 namespace QV {
 
 namespace {
 
-class CCMYKToRGB final : public CRefCounter<IRGBHelper> {
+/// Pictures share it, and any thread may push them out of their cache.
+class CCMYKToRGB final : public CSharedRefCounter<IRGBHelper> {
 public:
     void Transform(const float* source, float* target, std::int32_t intent) override
     {
@@ -51,7 +54,8 @@ private:
 
 using ProfilePtr = ISmartPtr<Encoders::CColorProfile>;
 
-class CProfileConverter final : public CRefCounter<IRGBHelper> {
+/// Documents may take that of their thread to another one.
+class CProfileConverter final : public CSharedRefCounter<IRGBHelper> {
 public:
     /// Null without one of the profiles, and when they don't lead to each other.
     static ISmartPtr<IRGBHelper> Create(const ProfilePtr& from, const ProfilePtr& to)
@@ -84,6 +88,7 @@ private:
     const ISmartPtr<Encoders::CColorTransform>& GetTransform(std::int32_t intent, bool floating)
     {
         intent = std::clamp(intent, 1, 4);
+        const std::lock_guard lock(lock_);
         auto& transform = transforms_[floating][intent - 1];
         if (!transform)
             transform = Encoders::CColorTransform::Create(*from_, *to_, Encoders::RenderingIntent(intent), floating);
@@ -91,6 +96,8 @@ private:
     }
 
     ProfilePtr from_, to_;
+    /// For what is made late, and stays then.
+    std::mutex lock_;
     ISmartPtr<Encoders::CColorTransform> transforms_[2][4];
 };
 

@@ -81,7 +81,8 @@ float At(std::span<const float> components, std::size_t index, float otherwise =
     return index < components.size() ? components[index] : otherwise;
 }
 
-class CBaseTransformer : public CRefCounter<ICSTransformer> {
+/// Documents may take the device spaces of their thread to another one.
+class CBaseTransformer : public CSharedRefCounter<ICSTransformer> {
 public:
     CBaseTransformer(ColorSpaceFamily family, std::uint32_t components) : family_(family), components_(components) {}
     ColorSpaceFamily GetFamily() const override { return family_; }
