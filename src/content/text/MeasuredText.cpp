@@ -93,7 +93,7 @@ std::vector<RCWrapLine> CMeasuredText::WrapLines(double width) const
 }
 
 /// The same runs, with a copy of each style.
-static CTextRuns SpreadWords(const CTextRuns& runs, double word_spacing)
+static CTextRuns Spread(const CTextRuns& runs, double word_spacing, double char_spacing)
 {
     std::map<CTextStyle*, CTextStyle*> styles;
     CTextRuns spread;
@@ -102,6 +102,7 @@ static CTextRuns SpreadWords(const CTextRuns& runs, double word_spacing)
         if (!style) {
             CTextStyle::State state = run->style->GetState();
             state.word_spacing += word_spacing;
+            state.char_spacing += char_spacing;
             style = &CTextStyle::Create(run->style->GetRootContent(), std::move(state));
         }
         TextRun copy = *run;
@@ -111,10 +112,11 @@ static CTextRuns SpreadWords(const CTextRuns& runs, double word_spacing)
     return spread;
 }
 
-CTextRuns CMeasuredText::CloneTo(CRichContent& page, std::uint32_t first, std::uint32_t end, double word_spacing) const
+CTextRuns CMeasuredText::CloneTo(CRichContent& page, std::uint32_t first, std::uint32_t end, double word_spacing,
+                                 double char_spacing) const
 {
     const CTextRuns runs = runs_.GetPart(first, end).CloneTo(page);
-    return word_spacing == 0 ? runs : SpreadWords(runs, word_spacing);
+    return word_spacing == 0 && char_spacing == 0 ? runs : Spread(runs, word_spacing, char_spacing);
 }
 
 } // namespace QV::Content

@@ -40,9 +40,10 @@ public:
     /// Lines that are at most so wide, for paragraphs of letters alone.
     std::vector<RCWrapLine> WrapLines(double width) const;
 
-    /// For a text object of a page. `word_spacing` makes blanks wider, in lines that fill their room. While a
-    /// `CCopyScope` lives, all that is cloned shares its styles.
-    CTextRuns CloneTo(CRichContent& page, std::uint32_t first, std::uint32_t end, double word_spacing = 0) const;
+    /// For a text object of a page. `word_spacing` makes blanks wider, in lines that fill their room, and
+    /// `char_spacing` all letters. While a `CCopyScope` lives, all that is cloned shares its styles.
+    CTextRuns CloneTo(CRichContent& page, std::uint32_t first, std::uint32_t end, double word_spacing = 0,
+                      double char_spacing = 0) const;
 
 private:
     struct Height {

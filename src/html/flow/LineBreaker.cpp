@@ -17,6 +17,15 @@ std::u16string WithoutControls(std::u16string text)
     return text;
 }
 
+/// Text files part their chapters by lines of dashes, and draw the edges of tables with them.
+bool IsRule(std::u16string_view text)
+{
+    return std::ranges::all_of(text, [](char16_t unit) {
+        const bool is_line_drawing = unit >= 0x2500 && unit < 0x2580;
+        return is_line_drawing || std::u16string_view(u" -=_~*#+|.:").find(unit) != std::u16string_view::npos;
+    });
+}
+
 } // namespace
 
 CLineBreaker::CLineBreaker(const std::vector<FragmentPtr>& fragments)
@@ -165,7 +174,7 @@ double CLineBreaker::ShortenIndent(double missing)
 }
 
 /// Takes all that is left where narrower blanks make room for it: drawings made of letters, and tables of programs,
-/// hold together only as long as their lines do.
+/// hold together only as long as their lines do. Rules give way themselves.
 bool CLineBreaker::Squeeze(double room)
 {
     constexpr std::uint32_t longest = 300;
@@ -178,7 +187,11 @@ bool CLineBreaker::Squeeze(double room)
     double blanks = -trailing;
     for (std::uint32_t position = first_letter_; position < all.position; ++position)
         if (text_[position] == u' ') blanks += GetLetterWidth(position);
-    if (GetWidth(start_, all) - trailing - room > share * blanks) return false;
+    const double width = GetWidth(start_, all) - trailing;
+    if (width - room > share * blanks) {
+        if (!IsRule(std::u16string_view(text_).substr(first_letter_))) return false;
+        is_squeezed_rule_ = true;
+    }
     end_ = all;
     is_squeezed_ = hangs_ = true;
     return true;
@@ -203,7 +216,7 @@ double CLineBreaker::TakeLateFloats(const SRoom& room)
 CLineBreaker::Result CLineBreaker::FindLine(const SRoom& room, bool breaks)
 {
     BeginLine();
-    hangs_ = is_squeezed_ = false;
+    hangs_ = is_squeezed_ = is_squeezed_rule_ = false;
     double left = TakeLateFloats(room);
     bool has_floats = !first_floats_.empty(), is_empty = true;
     // Only where nothing is in the way a line must take what it can't hold.
@@ -302,7 +315,9 @@ std::optional<CXHTMLTextItem::Part> CLineBreaker::GetText(const Item& item, std:
     part.first = first + shift;
     part.end = end + shift;
     part.width = measured_->GetAdvance(part.first, part.end);
-    part.blanks = std::uint32_t(std::count(text_.begin() + first, text_.begin() + end, u' '));
+    const auto blanks = std::count(text_.begin() + first, text_.begin() + end, u' ');
+    part.is_rule = is_squeezed_rule_;
+    part.gaps = is_squeezed_rule_ ? end - first : std::uint32_t(blanks);
     return part;
 }
 

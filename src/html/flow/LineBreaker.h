@@ -89,6 +89,8 @@ private:
     /// It is full, so that blanks at its end aren't shown even where they are kept.
     bool hangs_ = false;
     bool is_squeezed_ = false;
+    /// All of its signs have to stand closer.
+    bool is_squeezed_rule_ = false;
     /// Floats that had no room and come first in the next line; in the line that was found, those of the one before.
     std::vector<std::size_t> late_floats_, first_floats_;
 };

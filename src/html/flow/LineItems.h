@@ -37,8 +37,10 @@ public:
     struct Part {
         MeasuredTextPtr text;
         std::uint32_t first = 0, end = 0;
-        /// Which grow in lines that fill their room; those of markers don't.
-        std::uint32_t blanks = 0;
+        /// Blanks, which grow in lines that fill their room; those of markers don't.
+        std::uint32_t gaps = 0;
+        /// The gaps are those between all letters.
+        bool is_rule = false;
         /// Without the insets.
         double width = 0;
         double leading = 0, trailing = 0;

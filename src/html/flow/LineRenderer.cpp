@@ -79,13 +79,12 @@ void CLineRenderer::Render()
     if (!boxes_.empty()) DrawInlineDecorations(target_, boxes_, page_.layouter);
 }
 
-/// Blanks that may change their width.
+/// What may change its width.
 std::uint32_t CLineRenderer::CountGaps() const
 {
     std::uint32_t gaps = 0;
     for (const auto& item : line_.items_)
-        if (item->GetObjectType() == ObjectType::Text)
-            gaps += static_cast<const CXHTMLTextItem&>(*item).GetPart().blanks;
+        if (item->GetObjectType() == ObjectType::Text) gaps += static_cast<const CXHTMLTextItem&>(*item).GetPart().gaps;
     return gaps;
 }
 
@@ -127,7 +126,7 @@ double CLineRenderer::GetItemWidth(const CXHTMLItem& item) const
 {
     if (item.GetObjectType() != ObjectType::Text) return item.GetRect().width;
     const auto& part = static_cast<const CXHTMLTextItem&>(item).GetPart();
-    return part.GetFullWidth() + word_spacing_ * part.blanks;
+    return part.GetFullWidth() + word_spacing_ * part.gaps;
 }
 
 // Text
@@ -150,8 +149,9 @@ void CLineRenderer::AddLetters(const CXHTMLTextItem& item)
     }
     const std::uint32_t first = text_->GetLength();
     const bool is_behind_gap = !IsNearZero(start - text_end_);
-    const double spacing = part.blanks ? word_spacing_ : 0;
-    const Content::CTextRuns runs = part.text->CloneTo(target_.GetRootContent(), part.first, part.end, spacing);
+    const double spacing = part.gaps ? word_spacing_ : 0;
+    const Content::CTextRuns runs = part.text->CloneTo(target_.GetRootContent(), part.first, part.end,
+                                                       part.is_rule ? 0 : spacing, part.is_rule ? spacing : 0);
     for (const Content::TextRunPtr& run : runs.GetList()) {
         // A place where the line might have ended would part a word for those who search it.
         if (run->text == u"\u200B") continue;
@@ -164,7 +164,7 @@ void CLineRenderer::AddLetters(const CXHTMLTextItem& item)
             text_->AppendRun(run);
         }
     }
-    text_end_ = start + part.width + spacing * part.blanks;
+    text_end_ = start + part.width + spacing * part.gaps;
     stretches_.push_back({&item, first, text_->GetLength(), is_behind_gap});
     page_.layouter.SetPageHasContent();
 }

@@ -140,7 +140,7 @@ void CXHTMLPlaceContext::AddMarker(const FragmentPtr& marker, bool outside, doub
     const LinePtr line = OpenLine();
     for (auto& [fragment, text] : breaker.GetLine()) {
         CXHTMLTextItem::Part part = text;
-        part.blanks = 0;
+        part.gaps = 0;
         part.trailing = gap;
         // It never starts left of the whole region.
         if (outside) part.leading = -std::min(part.width + gap, filling_->bands.GetBlock().left);

@@ -29,13 +29,13 @@ std::u16string MakeElementName(std::string_view name)
 
 class CTreeBuilder final : public OS::IHtmlReceiver {
 public:
-    explicit CTreeBuilder(XML::Document& document) : document_(document) {}
+    CTreeBuilder(XML::Document& document, bool keep_offsets) : document_(document), keeps_offsets_(keep_offsets) {}
 
     void OpenElement(OS::MarkupLanguage language, std::string_view name, std::uint32_t offset) override
     {
         const std::u16string wide = MakeElementName(name);
         element_ = element_ ? element_->AddChild(wide) : document_.GetRoot(wide);
-        offsets.emplace_back(element_, offset);
+        if (keeps_offsets_) offsets.emplace_back(element_, offset);
         if (wide == u"svg" && language == OS::MarkupLanguage::Svg) {
             element_->SetAttribute(u"xmlns", SvgNamespace);
             element_->SetAttribute(u"xmlns:xlink", XML::LinkNamespace);
@@ -56,6 +56,7 @@ public:
 
 private:
     XML::Document& document_;
+    bool keeps_offsets_;
     XML::Node* element_ = nullptr;
 };
 
@@ -136,7 +137,7 @@ void CHTMLDocument::ParseText(std::string_view text, bool keep_offsets)
     offsets_.clear();
     const CMarkupFilter filter(text);
     const auto document = MakeRef<XML::Document>();
-    CTreeBuilder builder(*document);
+    CTreeBuilder builder(*document, keep_offsets);
     const std::uint64_t memory = Limits::ParserBase + Limits::ParserShare * text.size();
     OS::ParseHtml(filter.GetText(), std::min(memory, Limits::ParserMost), builder);
     document_ = document;

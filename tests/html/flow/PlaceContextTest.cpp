@@ -153,6 +153,9 @@ TEST(PlaceContext, BlanksThatAreKeptEndNoLine)
         {u"  abcdefghijklm", u"abcdefghij|klm"},
         // Narrower blanks make room for drawings.
         {u"  |       #   ", u"  |       #"},
+        // Rules stay one line, but signs that say something stay legible.
+        {u"+-------------+", u"+-------------+"},
+        {u"+[>+++<-]+++++", u"+[>+++<-]+|++++"},
     };
     for (const auto& [text, lines] : cases) {
         CLayout layout(60.1);
