@@ -112,7 +112,8 @@ std::string ReadFile(const std::filesystem::path& path)
 class CDraft {
 public:
     explicit CDraft(const std::filesystem::path& target)
-        : path(target.string() + "." + std::to_string(getpid())), target_(target)
+        : path(target.string() + "." + std::to_string(getpid())),
+          target_(target)
     {
         std::error_code error;
         std::filesystem::create_directories(target.parent_path(), error);
