@@ -148,8 +148,8 @@ void CXmlMender::PassMark()
     bool& breaks_off = breaks_off_[std::size_t(mark - marks)];
     std::size_t end = breaks_off ? rest_.npos : rest_.find(mark->end, mark->begin.size());
     breaks_off = end == rest_.npos;
-    // A document type may declare names, in brackets.
-    const bool is_type = rest_.starts_with("<!DOCTYPE") && !has_root_;
+    // A document type may declare names, in brackets. There is one at most.
+    const bool is_type = rest_.starts_with("<!DOCTYPE") && !has_root_ && !std::exchange(has_type_, true);
     if (is_type && rest_.substr(0, end).find('[') != rest_.npos)
         end = rest_.find('>', rest_.substr(0, Limits::Prolog).find(']'));
     const bool is_whole = end != rest_.npos;

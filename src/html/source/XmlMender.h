@@ -48,7 +48,7 @@ private:
     std::string_view rest_;
     std::string text_;
     std::vector<Element> open_;
-    bool has_root_ = false;
+    bool has_type_ = false, has_root_ = false;
     /// By kind of mark: no further one ends.
     std::array<bool, 4> breaks_off_{};
 };

@@ -36,6 +36,7 @@ TEST(BookXml, TagsThatAreMissingOrWrongCostNoText)
     const std::pair<std::string, std::string> cases[] = {
         {"<a><b>1<c>2</b>3</c>4", "<a><b>1<c>2</c></b>34</a>"},
         {"<a>1</b></x>2<b", "<a>12<b/></a>"},
+        {"<!DOCTYPE a><!DOCTYPE b><a>1", "<a>1</a>"},
         {"<a><!-- -- -->1<!-- 2<![CDATA[3]]></a>4", "<a>1 23</a>"},
         {"<a b=1 b='2' c d=\"&<'\" e=\"3>4<f g='5/></a>",
          "<a b=\"1\" d=\"&amp;&lt;&apos;\" e=\"3\">4<f g=\"5/\"/></a>"},
