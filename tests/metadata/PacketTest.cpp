@@ -103,8 +103,9 @@ TEST(Packet, RealOnesComeBack)
                 const auto packet = file.GetDocProps().GetMetadata();
                 if (!packet || document.LoadText(*packet, Validation::None) != LoadStatus::Loaded) continue;
                 folder.Write(std::to_string(count) + ".old", ToUtf8(*packet));
-                // Those made with faults have some of them here.
-                const bool is_faulty = entry.path().string().find("-fail-") != std::string::npos;
+                // Those made with faults have some of them here. Others hold dates without a date.
+                const bool is_faulty = entry.path().string().find("-fail-") != std::string::npos ||
+                                       packet->find(u"<xmp:CreateDate/>") != std::u16string::npos;
                 const Validation rules = part == std::string("/pdf") ? Validation::PDF : Validation::PDFA3;
                 EXPECT_TRUE(is_faulty || CDocument().LoadText(*packet, rules) == LoadStatus::Loaded) << entry.path();
             } catch (const CException&) {
