@@ -32,8 +32,8 @@ std::string MakeBook(const std::string& title)
          page + "6 0 R/Annots[<</Type/Annot/Subtype/Link/Rect[0 0 9 9]/Dest(End)>>"
                 "<</Type/Annot/Subtype/Square/Rect[0 0 9 9]/P 3 0 R>>]>>",
          page + "7 0 R>>", page + "8 0 R/Rotate 90>>", MakeContent(title + " one. The cat sat. Cats sit"),
-         MakeContent("nothing \\256ne"), MakeContent("concatenate the cat"), "<</First 10 0 R/Last 12 0 R/Count 3>>",
-         "<</Title(" + title + ")/Parent 9 0 R/Next 11 0 R/Dest(Start)>>",
+         MakeContent("nothing \\256ne, Stra\\373e"), MakeContent("concatenate the cat"),
+         "<</First 10 0 R/Last 12 0 R/Count 3>>", "<</Title(" + title + ")/Parent 9 0 R/Next 11 0 R/Dest(Start)>>",
          "<</Title(Two)/Parent 9 0 R/Prev 10 0 R/Next 12 0 R/A<</S/URI/Next<</S/GoTo/D[4 0 R/Fit]>>>>>>",
          "<</Title(Circle)/Parent 9 0 R/Prev 11 0 R/Next 10 0 R/Dest/Nowhere>>"});
 }
@@ -57,6 +57,8 @@ TEST(DocumentServices, SearchGoesThroughAllPagesInBothDirections)
         {u"cat", Search::WholeWords, {0, 2}},
         {u"c.t[es]?", Search::RegularExpression, {0, 0, 2, 2}},
         {u"(x+x+)+y", Search::RegularExpression, {}},
+        {u"stra\u00DFe", 0, {1}},
+        {u"stra[s\u00DF]e", Search::RegularExpression, {1}},
     };
     for (const auto& [term, flags, pages] : cases) {
         search->Start(term, 0, flags);
@@ -90,6 +92,10 @@ TEST(DocumentServices, ReplacesWhatWasFound)
     for (; search->FindNext(nullptr); ++count) EXPECT_TRUE(search->ReplaceCurrent(u"dog", 0));
     EXPECT_EQ(count, 2);
     EXPECT_EQ(document->CreateViewable()->GetPageText(0, 0), u"Book one. The dog sat. Cats sit");
+    search->Start(u"s", 0, Search::MatchCase);
+    for (count = 0; search->FindNext(nullptr) && search->GetPage() == 0; ++count)
+        EXPECT_TRUE(search->ReplaceCurrent(u"\u00DF", 0));
+    EXPECT_EQ(count, 3);
 }
 
 TEST(DocumentServices, PrintRanges)

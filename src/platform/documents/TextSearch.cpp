@@ -2,6 +2,7 @@
 
 #include "base/Unicode.h"
 #include "platform/Log.h"
+#include "platform/text/Ligatures.h"
 #include "platform/text/TextHelpers.h"
 #include "system/CodePages.h"
 
@@ -24,25 +25,69 @@ static bool IsWholeWord(std::u16string_view text, const OS::STextRange& range)
            (behind >= text.size() || !BelongsToWord(NextCodePoint(text, behind)));
 }
 
-static std::vector<OS::STextRange> FindPlain(std::u16string text, std::u16string term, bool match_case)
+namespace {
+
+/// For hosts that want ß and "ss" told apart, and one character for "fi".
+constexpr std::uint32_t WithLigatures = 0x20;
+/// Asks documents for the single letters.
+constexpr std::uint32_t AsLetters = 0x1000000;
+
+/// A text in which ß, æ, œ and ligatures are the letters that people may type for them.
+class CSplitText {
+public:
+    CSplitText(std::u16string_view text, bool is_split)
+    {
+        for (const char16_t unit : text) {
+            const std::u16string_view letters = is_split ? GetJoinedLetters(unit) : std::u16string_view();
+            for (std::size_t letter = 1; letter < letters.size(); ++letter) added_.push_back(text_.size() + letter);
+            if (letters.empty())
+                text_ += unit;
+            else
+                text_ += letters;
+        }
+    }
+
+    std::u16string TakeText() { return std::move(text_); }
+    std::size_t GetPlaceBefore(std::size_t position) const
+    {
+        return position - std::size_t(std::ranges::upper_bound(added_, position) - added_.begin());
+    }
+
+private:
+    std::u16string text_;
+    /// Where letters stand that the text before hadn't.
+    std::vector<std::size_t> added_;
+};
+
+std::vector<OS::STextRange> FindPlain(std::u16string_view source, std::u16string_view wanted, std::uint32_t flags)
 {
-    if (!match_case) {
+    const bool is_split = !(flags & WithLigatures);
+    CSplitText split(source, is_split);
+    std::u16string text = split.TakeText(), term = CSplitText(wanted, is_split).TakeText();
+    if (!(flags & Search::MatchCase)) {
         OS::ChangeCase(text, true);
         OS::ChangeCase(term, true);
     }
     std::vector<OS::STextRange> found;
     if (term.empty()) return found;
-    for (std::size_t at = text.find(term); at != std::u16string::npos; at = text.find(term, at + term.size()))
-        found.push_back({std::uint32_t(at), std::uint32_t(term.size())});
+    std::size_t last_end = 0;
+    for (std::size_t at = text.find(term); at != std::u16string::npos; at = text.find(term, at + term.size())) {
+        const std::size_t start = split.GetPlaceBefore(at), end = split.GetPlaceBefore(at + term.size() - 1) + 1;
+        // An "s" is found twice in one ß.
+        if (start < last_end) continue;
+        found.push_back({std::uint32_t(start), std::uint32_t(end - start)});
+        last_end = end;
+    }
     return found;
 }
 
+} // namespace
+
 std::vector<OS::STextRange> FindInText(const std::u16string& text, std::u16string_view term, std::uint32_t flags)
 {
-    const bool match_case = flags & Search::MatchCase;
     std::vector<OS::STextRange> found = flags & Search::RegularExpression
-                                            ? OS::CRegularExpression(term, match_case).FindAll(text)
-                                            : FindPlain(text, std::u16string(term), match_case);
+                                            ? OS::CRegularExpression(term, flags & Search::MatchCase).FindAll(text)
+                                            : FindPlain(text, term, flags);
     if (flags & Search::WholeWords)
         std::erase_if(found, [&](const OS::STextRange& range) { return !IsWholeWord(text, range); });
     return found;
@@ -75,9 +120,13 @@ void CSearchProvider::CheckStarted() const
 /// The rules of matching say as well how the text of a page is put together.
 std::uint32_t CSearchProvider::GetExtractionFlags() const
 {
-    constexpr std::uint32_t as_written = 0x08, with_ligatures = 0x20;
-    constexpr std::uint32_t for_reading = 0x910, split_ligatures = 0x1000000;
-    return flags_ | (flags_ & as_written ? 0 : for_reading) | (flags_ & with_ligatures ? 0 : split_ligatures);
+    constexpr std::uint32_t as_written = 0x08;
+    constexpr std::uint32_t for_reading = 0x910;
+    // A pattern with ß in it can't be split: "[sß]" stands for one letter.
+    const auto is_joined = [](char16_t unit) { return !GetJoinedLetters(unit).empty(); };
+    const bool keeps_letters =
+        flags_ & WithLigatures || (flags_ & Search::RegularExpression && std::ranges::any_of(term_, is_joined));
+    return flags_ | (flags_ & as_written ? 0 : for_reading) | (keeps_letters ? 0 : AsLetters);
 }
 
 /// False when the host wants to stop.
@@ -211,7 +260,7 @@ bool CSearchProvider::ReplaceCurrent(std::u16string_view replacement, std::uint3
         return false;
     const ISmartPtr<CTextRegion> old_text = std::exchange(text_, document_->GetTextRegion(page, flags));
     if (text_)
-        MoveMatches(old_text->GetText(), text_->GetText(), replacement);
+        MoveMatches(old_text->GetText(), text_->GetText(), CSplitText(replacement, flags & AsLetters).TakeText());
     else
         Leave();
     return true;

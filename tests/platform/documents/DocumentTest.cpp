@@ -1,3 +1,4 @@
+#include "base/Unicode.h"
 #include "platform/documents/BaseEventDocument.h"
 #include "platform/documents/DocumentProvider.h"
 #include "platform/documents/PrintProvider.h"
@@ -108,6 +109,32 @@ TEST(Document, WholeWordsEndAtQuotesAndDashesOfAllLanguages)
         {u"\u201EHaus\u201C", 1}, {u"Haus\u2014Hof", 1}, {u"Haus\u00E4", 0}, {u"\u0416Haus", 0},
         {u"Haus\u0301", 0},       {u"Haus2", 0},         {u"(Haus)", 1},     {u"\U00010400Haus \U0001F3E0Haus", 1}};
     for (const auto& [text, count] : cases) EXPECT_EQ(FindInText(text, u"Haus", Search::WholeWords).size(), count);
+}
+
+TEST(Document, FindsJoinedLettersAsTheyStandAndAsTheyAreTyped)
+{
+    constexpr std::uint32_t told_apart = 0x20;
+    struct {
+        const char16_t* text;
+        const char16_t* term;
+        std::uint32_t flags;
+        std::vector<const char16_t*> found;
+    } const cases[] = {
+        {u"Gro\u00DFe Stra\u00DFe 5", u"Stra\u00DFe", 0, {u"Stra\u00DFe"}},
+        {u"Grosse Strasse 5", u"stra\u00DFe", 0, {u"Strasse"}},
+        {u"Gro\u00DFe STRA\u1E9EE 5", u"strasse", Search::WholeWords, {u"STRA\u1E9EE"}},
+        {u"\u0152uvre, encyclop\u00E6dia", u"\u0153uvre", 0, {u"\u0152uvre"}},
+        {u"o\uFB03ce \uFB01ne", u"in", 0, {u"\uFB01n"}},
+        {u"Ma\u00DF", u"s", 0, {u"\u00DF"}},
+        {u"Ma\u00DF Mass", u"mass", told_apart, {u"Mass"}},
+    };
+    for (const auto& [text, term, flags, wanted] : cases) {
+        const std::u16string whole = text;
+        std::vector<std::u16string> found;
+        for (const OS::STextRange& range : FindInText(whole, term, flags))
+            found.push_back(whole.substr(range.start, range.length));
+        EXPECT_EQ(found, std::vector<std::u16string>(wanted.begin(), wanted.end())) << ToUtf8(term);
+    }
 }
 
 TEST(Document, ExpressionsThatTakeForEverSaySo)

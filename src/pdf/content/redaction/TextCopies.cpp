@@ -3,6 +3,7 @@
 #include "base/Ascii.h"
 #include "pdf/content/Limits.h"
 #include "pdf/content/redaction/TextPlaces.h"
+#include "platform/text/Ligatures.h"
 #include "platform/text/TextHelpers.h"
 #include "system/CodePages.h"
 
@@ -10,7 +11,7 @@ namespace QV::PDF {
 
 namespace {
 
-/// Case, blanks and punctuation of copies differ.
+/// Case, blanks, punctuation and ligatures of copies differ.
 CTextCopies::Words SplitWords(std::u16string_view text)
 {
     CTextCopies::Words words;
@@ -19,7 +20,8 @@ CTextCopies::Words SplitWords(std::u16string_view text)
         const bool was_in_word = std::exchange(is_in_word, !IsWordSeparator(text[index]));
         if (!is_in_word) continue;
         if (!was_in_word) words.push_back({{}, index, index});
-        words.back().letters += text[index];
+        const std::u16string_view letters = GetJoinedLetters(text[index]);
+        words.back().letters += letters.empty() ? text.substr(index, 1) : letters;
         words.back().end = index + 1;
     }
     for (CTextCopies::Word& word : words) OS::ChangeCase(word.letters, false);

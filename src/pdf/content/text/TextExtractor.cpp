@@ -3,6 +3,7 @@
 #include "pdf/content/text/PageGaps.h"
 #include "pdf/core/DOMService.h"
 #include "pdf/core/LayerUse.h"
+#include "platform/text/Ligatures.h"
 
 #include <numbers>
 
@@ -10,23 +11,12 @@ namespace QV::PDF::Content {
 
 namespace {
 
-struct Ligature {
-    std::u16string_view letters;
-    char16_t character;
-};
-constexpr Ligature ligatures[] = {{u"ss", 0x00DF},  {u"AE", 0x00C6},  {u"ae", 0x00E6},     {u"OE", 0x0152},
-                                  {u"oe", 0x0153},  {u"IJ", 0x0132},  {u"ij", 0x0133},     {u"ue", 0x1D6B},
-                                  {u"ff", 0xFB00},  {u"fi", 0xFB01},  {u"fl", 0xFB02},     {u"st", 0xFB06},
-                                  {u"ffi", 0xFB03}, {u"ffl", 0xFB04}, {u"\u017Ft", 0xFB05}};
-
 void ApplyLigatureOptions(std::u16string& text, std::uint32_t options)
 {
     if (options & TextOption::JoinLigatures && text.size() > 1)
-        for (const Ligature& ligature : ligatures)
-            if (ligature.letters == text) text = ligature.character;
+        if (const char16_t character = JoinLetters(text)) text = character;
     if (options & TextOption::SplitLigatures && text.size() == 1)
-        for (const Ligature& ligature : ligatures)
-            if (ligature.character == text[0]) text = ligature.letters;
+        if (const std::u16string_view letters = GetJoinedLetters(text[0]); !letters.empty()) text = letters;
     std::replace(text.begin(), text.end(), u'\0', u' ');
 }
 

@@ -484,13 +484,13 @@ TEST(Redaction, DescriptionsGoWithoutTheTreeThatLeadsToThem)
         {"<</Type/Catalog/Pages 2 0 R/StructTreeRoot<</K 5 0 R>>>>", "<</Type/Pages/Count 1/Kids[3 0 R]>>",
          "<</Type/Page/Parent 2 0 R/MediaBox[0 0 100 100]/Contents 4 0 R/Annots[<</Subtype/Redact/Rect[0 0 99 99]>>]"
          "/Resources<</Font<</F<</Type/Font/Subtype/Type1/BaseFont/Courier>>>>>>>>",
-         MakeStreamObject("", "/P<</MCID 3>>BDC BT /F 10 Tf 9 9 Td (secret name) Tj ET EMC"),
+         MakeStreamObject("", "/P<</MCID 3>>BDC BT /F 10 Tf 9 9 Td (secret name pro\\256le) Tj ET EMC"),
          "<</S/P/Pg 3 0 R/K[<</S/Span/K[2 3]/ActualText(secret)>><</S/Span/K 4/ActualText(public)>>]>>",
-         "<</Keywords(open, secret; Name)/Title(The name)>>"},
+         "<</Keywords(open, secret; Name; profile)/Title(The name)>>"},
         "/Root 1 0 R/Info 6 0 R"));
     EXPECT_TRUE(document->GetPages()->GetPage(0)->ApplyRedactions());
     const std::string file = SavePlain(*document);
-    for (const char* gone : {"secret", "Name"}) EXPECT_EQ(file.find(gone), file.npos) << gone;
+    for (const char* gone : {"secret", "Name", "profile"}) EXPECT_EQ(file.find(gone), file.npos) << gone;
     for (const char* left : {"(public)", "(The name)"}) EXPECT_NE(file.find(left), file.npos) << left;
 }
 
