@@ -136,9 +136,10 @@ ISmartPtr<Graphics::IBitmapData> CreateFirstPage(const SText& text, IDocLoader* 
     return document->GetPageCount() ? document->CreateThumbnail(0, size) : nullptr;
 }
 
-bool ContainsTerm(IStream& markup, bool is_xml, std::u16string_view term, std::uint32_t search_flags)
+bool ContainsTerm(IStream& markup, bool is_xml, std::u16string_view term, std::uint32_t search_flags,
+                  std::uint32_t code_page)
 {
-    return !FindInText(CBodyTextExtractor(is_xml).Extract(markup), term, search_flags).empty();
+    return !FindInText(CBodyTextExtractor(is_xml).Extract(markup, code_page), term, search_flags).empty();
 }
 
 } // namespace QV::Books

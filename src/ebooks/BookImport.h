@@ -3,6 +3,7 @@
 
 #include "html/RichTextDocument.h"
 #include "platform/documents/DocLoader.h"
+#include "system/CodePages.h"
 
 namespace QV::Books {
 
@@ -46,6 +47,9 @@ bool ImportCover(XHTML::IRichTextDocumentEx& document, const StreamPtr& cover, s
 /// Null for what is no picture, and for drawings.
 ISmartPtr<Graphics::IBitmapData> DecodeCover(const StreamPtr& cover);
 
+/// Of the pages of books, whatever these say: the programs that make books leave the lines of their sources standing.
+constexpr std::uint32_t PageEncoding = OS::Utf8;
+
 /// A text, and what `IRichTextDocumentEx::ImportSource` has to know about it.
 struct SText {
     StreamPtr stream;
@@ -60,6 +64,7 @@ ISmartPtr<Graphics::IBitmapData> CreateFirstPage(const SText& text, IDocLoader* 
                                                  std::uint32_t size);
 
 /// Whether the words in the markup hold a term; for the flags see `platform/documents/TextSearch.h`.
-bool ContainsTerm(IStream& markup, bool is_xml, std::u16string_view term, std::uint32_t search_flags);
+bool ContainsTerm(IStream& markup, bool is_xml, std::u16string_view term, std::uint32_t search_flags,
+                  std::uint32_t code_page = 0);
 
 } // namespace QV::Books

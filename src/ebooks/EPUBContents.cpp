@@ -1,5 +1,6 @@
 #include "ebooks/EPUBContents.h"
 
+#include "html/source/Attributes.h"
 #include "html/source/BodyTextExtractor.h"
 #include "platform/text/TextHelpers.h"
 #include "platform/xml/XmlFunctions.h"
@@ -75,7 +76,7 @@ void SContents::ReadFiles(const XML::Node& manifest, const CUri& folder)
     ForEachElement(manifest, [&](const XML::Node& item) {
         const std::u16string_view id = item.GetAttributeValue(u"id"), path = item.GetAttributeValue(u"href");
         if (path.empty()) return;
-        const CUri address(path, &folder);
+        const CUri address(XHTML::ReadAddress(path), &folder);
         if (!id.empty()) files.insert_or_assign(std::u16string(id), address);
         if (HasWord(item.GetAttributeValue(u"properties"), u"nav")) navigation = address;
     });
@@ -116,7 +117,8 @@ void SContents::ReadGuide(const XML::Node& references, const CUri& folder)
     ForEachElement(references, [&](const XML::Node& reference) {
         const std::u16string_view title = reference.GetAttributeValue(u"title");
         const std::u16string_view path = reference.GetAttributeValue(u"href");
-        if (!title.empty() && !path.empty()) guide.push_back({std::u16string(title), CUri(path, &folder)});
+        if (!title.empty() && !path.empty())
+            guide.push_back({std::u16string(title), CUri(XHTML::ReadAddress(path), &folder)});
     });
 }
 

@@ -1,7 +1,9 @@
 #include "ebooks/EPUBOutline.h"
 
 #include "content/documents/DocLinks.h"
+#include "ebooks/BookImport.h"
 #include "html/Limits.h"
+#include "html/source/Attributes.h"
 #include "html/source/BodyTextExtractor.h"
 #include "html/source/HtmlDocument.h"
 #include "platform/Log.h"
@@ -94,7 +96,7 @@ bool COutlineReader::ReadNcx()
         if (const XML::Node* content = is_point ? FindLocal(node, u"content") : nullptr)
             if (const std::u16string_view path = content->GetAttributeValue(u"src"); !path.empty())
                 item = Add(*level.parent, XML::GetInnerText(FindLocal(FindLocal(node, u"navLabel"), u"text")),
-                           CUri(path, &folder));
+                           CUri(XHTML::ReadAddress(path), &folder));
         has_items |= item != nullptr;
         levels.push_back({node->GetFirstChild(), GetParentBelow(level, item), level.depth + (item != nullptr)});
     }
@@ -108,7 +110,7 @@ bool COutlineReader::ReadNavigation()
     if (!stream) return false;
     XHTML::CHTMLDocument page;
     try {
-        page.ParseStream(*stream);
+        page.ParseStream(*stream, Books::PageEncoding);
     } catch (const CException&) {
         return false;
     }
@@ -126,7 +128,8 @@ bool COutlineReader::ReadNavigation()
             level.has_link = true;
             const std::u16string_view path = node->GetAttributeValue(u"href");
             CRCOutline* item =
-                path.empty() ? nullptr : Add(*level.parent, XML::GetInnerText(node), CUri(path, &folder));
+                path.empty() ? nullptr
+                             : Add(*level.parent, XML::GetInnerText(node), CUri(XHTML::ReadAddress(path), &folder));
             level.parent = GetParentBelow(level, item);
             level.depth += item != nullptr;
             has_items |= item != nullptr;

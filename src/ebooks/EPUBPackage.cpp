@@ -211,7 +211,7 @@ bool COCFPackage::ImportDocument(std::u16string_view id, const CUri& file, std::
     bool is_whole = true;
     try {
         // Links lead to large pictures, too.
-        import_->GetDocument().ImportSource(stream, import_flags, SourceKind::Unknown);
+        import_->GetDocument().ImportSource(stream, import_flags, SourceKind::Unknown, Books::PageEncoding);
     } catch (const CException&) {
         Log::WriteLine(2, "Import OPF is failed: ", GetKey(file));
         is_whole = false;
@@ -235,7 +235,8 @@ ISmartPtr<Graphics::IBitmapData> COCFPackage::CreateThumbnail(bool from_content,
     const std::u16string& id = contents_->spine.front();
     const CUri& file = *contents_->FindFile(id);
     SetPlace(file, id);
-    return Books::CreateFirstPage({container_->OpenText(file)}, this, XHTML::LayoutFlag::EPUB, size);
+    return Books::CreateFirstPage({container_->OpenText(file), SourceKind::Markup, 0, Books::PageEncoding}, this,
+                                  XHTML::LayoutFlag::EPUB, size);
 }
 
 bool COCFPackage::ContainsText(std::u16string_view term, std::uint32_t search_flags)
@@ -244,7 +245,7 @@ bool COCFPackage::ContainsText(std::u16string_view term, std::uint32_t search_fl
     if (term.empty()) ThrowError(Error::InvalidParam);
     for (const std::u16string& id : contents_->spine)
         if (const StreamPtr stream = container_->OpenText(*contents_->FindFile(id)))
-            if (Books::ContainsTerm(*stream, false, term, search_flags)) return true;
+            if (Books::ContainsTerm(*stream, false, term, search_flags, Books::PageEncoding)) return true;
     return false;
 }
 

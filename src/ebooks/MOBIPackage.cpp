@@ -256,6 +256,8 @@ void CPackage::ImportPalmText(std::uint32_t import_flags)
 
 void CPackage::ImportPages(std::uint32_t import_flags)
 {
+    path_.clear();
+    id_.clear();
     if (const StreamPtr cover = OpenCover()) Books::ImportCover(import_->GetDocument(), cover, import_flags);
     std::size_t number = 0;
     for (const std::u16string& path : ListPages()) {
@@ -266,7 +268,7 @@ void CPackage::ImportPages(std::uint32_t import_flags)
         const StreamPtr page = OpenPart(CUri(path));
         if (!page) continue;
         try {
-            import_->GetDocument().ImportSource(page, import_flags, SourceKind::Markup);
+            import_->GetDocument().ImportSource(page, import_flags, SourceKind::Markup, Books::PageEncoding);
         } catch (const CException&) {
             Log::WriteLine(2, "Import mobi is failed: ", path);
         }
@@ -322,7 +324,8 @@ ISmartPtr<Graphics::IBitmapData> CPackage::CreateThumbnail(bool from_content, st
     const CFilesScope files(*this, GetFormat() == BookFormat::Kf8);
     path_ = ListPages().front();
     id_ = u"p0";
-    return Books::CreateFirstPage({OpenPart(CUri(path_))}, this, XHTML::LayoutFlag::MOBI, size);
+    return Books::CreateFirstPage({OpenPart(CUri(path_)), SourceKind::Markup, 0, Books::PageEncoding}, this,
+                                  XHTML::LayoutFlag::MOBI, size);
 }
 
 bool CPackage::ContainsText(std::u16string_view term, std::uint32_t search_flags)
@@ -339,7 +342,7 @@ bool CPackage::ContainsText(std::u16string_view term, std::uint32_t search_flags
     const CFilesScope files(*this, GetFormat() == BookFormat::Kf8);
     for (const std::u16string& path : ListPages())
         if (const StreamPtr page = OpenPart(CUri(path)))
-            if (Books::ContainsTerm(*page, false, term, search_flags)) return true;
+            if (Books::ContainsTerm(*page, false, term, search_flags, Books::PageEncoding)) return true;
     return false;
 }
 

@@ -179,8 +179,7 @@ void CRichTextDocument::Import(const StreamPtr& stream, const CImportProps& prop
     };
     switch (kind) {
     case SourceKind::PlainText:
-        CTextLayouter(background_, *pages_)
-            .LayoutText(ReplaceLineEnds(ReadStreamText(*stream, code_page)), props, loader);
+        layouter(0)->LayoutPlainText(ReplaceLineEnds(ReadStreamText(*stream, code_page)), props, loader);
         break;
     case SourceKind::Image: layouter(0)->LayoutImage(stream, props, loader); break;
     case SourceKind::SVG: layouter(0)->LayoutSvg(stream, props, loader); break;

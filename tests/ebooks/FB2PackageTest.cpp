@@ -53,6 +53,12 @@ TEST_F(FB2, BooksComeWithCoverNotesAndContents)
     document->ResolveLinks();
     EXPECT_EQ(GetLinks(), "1>2 4>5 ");
 
+    document->Reset();
+    book->Import(document.Get(), XHTML::ImportFlag::IdTargets | XHTML::ImportFlag::NoLinks);
+    document->ResolveLinks();
+    EXPECT_EQ(GetLinks(), "");
+    EXPECT_EQ(GetOutline(), "Да. x1(In1)");
+
     // Another book has nothing of the one before.
     ASSERT_EQ(Open("<FictionBook><body><p>x</p></body></FictionBook>"), FB::OpenState::Opened);
     EXPECT_TRUE((book->GetTitle() + book->GetAuthor()).empty());

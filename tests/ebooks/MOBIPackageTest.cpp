@@ -107,6 +107,14 @@ TEST_F(MOBI, LinksAndContentsLeadToTheirPlaces)
     EXPECT_FALSE(book->Export(PALM::ExportMode::Sources));
 }
 
+TEST_F(MOBI, PagesMayNameTheEncodingOfTheirSource)
+{
+    Open(MakeKf8({{"<meta charset='iso-8859-1'><p>Füße"}}, {}, ""));
+    Import();
+    EXPECT_EQ(GetPages(), "Füße");
+    EXPECT_TRUE(book->ContainsText(u"F\u00FC\u00DFe", 0));
+}
+
 TEST_F(MOBI, OldBooksAreOneText)
 {
     Open({MakeHeader({.resources = 2}, {{201, Number(0, 4)}}), "<p>one<p><img recindex='00001'>two", MakePicture()});

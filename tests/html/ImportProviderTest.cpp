@@ -85,17 +85,20 @@ TEST_F(ImportProviderTest, ManualsComeWholeAndPasswordsStayWithTheirServer)
 
 TEST_F(ImportProviderTest, FilesMayHaveNamesThatMeanSomethingInAddresses)
 {
-    ASSERT_TRUE(folder.Run("mkdir 'a#b' 'a#b/sub' && cd 'a#b' && echo '<a href=\"sub/100%25.html#x\">1</a> <img "
-                           "src=\"p.png?v=3\"> <a href=missing.html>2</a><link rel=stylesheet href=s.css?v=1>' "
-                           ">'C#' && echo '<p id=x>There' >'sub/100%.html' && /usr/bin/python3 -c \"from PIL import "
-                           "Image; Image.new('L', (9, 9)).save('p.png')\""))
+    ASSERT_TRUE(folder.Run(
+        "mkdir 'a#b' 'a#b/sub' && cd 'a#b' && echo '<link rel=stylesheet href=\" s.css?v=1\"><a href=\" "
+        "sub/100%25.html#x \">1</a> <img src=\"p.png?v=3 \"> <a href=missing.html>2</a> <a href=notes.txt>3</a>' "
+        ">'C#' && echo 'a::after {content: \"end\"}' >s.css && echo Notes >notes.txt && echo '<p id=x>There' "
+        ">'sub/100%.html' && /usr/bin/python3 -c \"from PIL import Image; Image.new('L', (9, 9)).save('p.png')\""))
         << folder.output;
     IImportProvider& provider = GetProvider();
     provider.SetMaxDepth(1);
+    provider.SetAcceptedKinds(15);
     provider.ImportFile(FromUtf8(folder / "a#b/C#"));
     document->ResolveLinks();
-    ASSERT_EQ(document->GetPageCount(), 2u);
-    EXPECT_EQ(GetLinkPages(0), "20");
+    ASSERT_EQ(document->GetPageCount(), 3u);
+    EXPECT_EQ(GetLinkPages(0), "203");
+    EXPECT_NE(document->GetText(0, 0).find(u"end"), std::u16string::npos);
     EXPECT_EQ(CountPictures(0), 1u);
 
     // What fails with the first file is told.

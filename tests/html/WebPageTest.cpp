@@ -320,9 +320,9 @@ TEST_F(WebPageTest, PicturesThatFillTheirPlaceKeepTheirShape)
         std::string_view style;
         qv_size size;
     } cases[] = {
-        {"width:100%;height:100%", {300, 150}},
-        {"height:20%", {240, 120}},
-        {"width:50px;height:100px", {37.5, 75}},
+        {"width:100%;height:100%", {300, 150}},  {"height:20%", {240, 120}},
+        {"width:50px;height:100px", {37.5, 75}}, {"width:400px;max-width:100px", {75, 37.5}},
+        {"display:block;width:50%", {150, 75}},  {"display:block;width:96px;padding:4px;border:1px solid", {78, 42}},
     };
     for (const auto& [style, size] : cases) {
         document->Reset();
@@ -333,6 +333,39 @@ TEST_F(WebPageTest, PicturesThatFillTheirPlaceKeepTheirShape)
         const qv_rect area = Viewer::GetLinkArea(*GetLinks()[0]);
         EXPECT_NEAR(area.width, size.width, 0.1) << style;
         EXPECT_NEAR(area.height, size.height, 0.1) << style;
+    }
+}
+
+TEST_F(WebPageTest, StyleSheetsMayAddLines)
+{
+    Import("<style>.note::before {content: 'Warning'; display: block} .note::after {content: '.'; display: block; "
+           "visibility: hidden}</style><div class=note><p>Do not open</p></div>next");
+    EXPECT_EQ(GetText(), "Warning\nDo not open\nnext");
+}
+
+TEST_F(WebPageTest, LettersAreAsDarkAsTheyShould)
+{
+    const struct {
+        std::string_view page;
+        std::uint32_t flags;
+        int darkest;
+    } cases[] = {
+        {"<p style='color:transparent'>M<u>M</u>", 0, 255},
+        {"<p style='color:rgba(0,0,0,.4)'>MM", 0, 153},
+        {"<p style='color:transparent;-webkit-background-clip:text'>MM", 0, 0},
+        {"<body bgcolor=black text=white><p>&nbsp;", ImportFlag::NoColors, 255},
+    };
+    for (const auto& [source, flags, wanted] : cases) {
+        document->Reset();
+        document->SetPageSetup({0, 0, 0, 0, 300, 100}, -1);
+        Import("<style>p {font: bold 60pt Arial; margin: 0}</style>" + std::string(source), flags);
+        const auto page = document->RenderPages(CColorValue(ColorKind::RGB, {1.f, 1.f, 1.f}), 72, 0, 0);
+        std::vector<std::uint8_t> pixels(300 * 100 * 4);
+        dynamic_cast<Graphics::IBitmapDataEx&>(*page).ReadBGRA(0, 0, 300, 100, pixels);
+        int darkest = 255;
+        for (std::size_t pixel = 0; pixel < pixels.size(); pixel += 4) darkest = std::min<int>(darkest, pixels[pixel]);
+        EXPECT_NEAR(darkest, wanted, 3) << source;
+        EXPECT_FALSE(GetText().empty());
     }
 }
 

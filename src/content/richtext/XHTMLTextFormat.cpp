@@ -177,7 +177,7 @@ void CXHTMLText::Append(std::u16string_view text, const RichTextStylePtr& style)
 void CXHTMLText::ReadElement(const XML::Node& element, RichTextStylePtr style)
 {
     const std::u16string_view name = element.GetName();
-    if (name.empty()) return;
+    if (name.empty() || name == u"head") return;
     style = GetElementStyle(element, style);
     if (name == u"br") return Append(u"\r", style);
     const bool is_paragraph = name == u"p";

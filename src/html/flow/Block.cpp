@@ -273,7 +273,7 @@ PlaceState CXHTMLBlock::RenderBlock(Content::CRichCollection& target, const qv_p
     box.box.y += place.y;
     const double end = box.box.GetMaxY() + block.style_->GetBorderBottomWidth();
     const std::uint32_t edges = ClipBoxToArea(box.box, page.area);
-    if (block.role_ != Role::Rule && (block.anchor_ || HasDecoration(*block.style_, false, false)))
+    if (block.role_ == Role::Plain && (block.anchor_ || HasDecoration(*block.style_, false, false)))
         DrawBoxDecoration(target, box, &page.layouter, edges, BorderPlace::BelowContent);
     if (may_break && !block.goes_on_ && state == PlaceState::Done && page.layouter.PageHasContent() &&
         block.style_->GetPageBreakAfter() == PageBreak::Always)

@@ -15,6 +15,8 @@ public:
         Plain,
         /// Holds a horizontal rule, which has the background and the borders itself.
         Rule,
+        /// Holds a picture, which has them, and its link, in the same way.
+        Picture,
         /// The outermost one of a context whose margins, borders and paddings are somebody else's.
         Bare
     };

@@ -218,9 +218,10 @@ void CLineRenderer::DecorateStretch(std::uint32_t first, std::uint32_t end, cons
     while (first < end && runs.GetUnit(first) == u' ') ++first;
     while (first < end && runs.GetUnit(end - 1) == u' ') --end;
     if (first == end) return;
+    Content::CBaseBrush* color = CreateColorBrush(target_.GetRootContent(), style.GetColor());
+    if (!color) return;
     const auto mark = underline ? Content::TextMark::Underline : Content::TextMark::Strikeout;
-    Content::MarkLetters(target_, *text_, first, end, mark,
-                         CreateColorBrush(target_.GetRootContent(), style.GetColor()), style.GetFontSize() / 12);
+    Content::MarkLetters(target_, *text_, first, end, mark, color, style.GetFontSize() / 12);
 }
 
 // What isn't text
@@ -232,17 +233,18 @@ void CLineRenderer::RenderImage(CXHTMLImageItem& item)
                 place_.y + GetTop(item), item.GetRect().GetSize());
     // The box of a picture that is a block has these around it.
     const bool is_block = style.GetDisplay() == Display::Block || style.GetDisplay() == Display::ListItem;
+    const double reference = place_.width;
     if (!is_block || item.IsFloating()) {
-        const double reference = place_.width;
-        const double left = style.GetMarginLeft(reference) + style.GetBorderLeftWidth();
-        const double top = style.GetMarginTop(reference) + style.GetBorderTopWidth();
-        const double right = style.GetMarginRight(reference) + style.GetBorderRightWidth();
-        const double bottom = style.GetMarginBottom(reference) + style.GetBorderBottomWidth();
+        const double left = style.GetLeftInset(reference), right = style.GetRightInset(reference);
+        const double top = style.GetTopInset(reference), bottom = style.GetBottomInset(reference);
         box = {box.x + left, box.y + top, box.width - left - right, box.height - top - bottom};
     }
     item.MarkDone();
     if (box.width <= 0 || box.height <= 0) return;
     DrawPicture(target_, item.GetImage(), box);
+    const double left = style.GetPaddingLeft(reference), top = style.GetPaddingTop(reference);
+    box = {box.x - left, box.y - top, box.width + left + style.GetPaddingRight(reference),
+           box.height + top + style.GetPaddingBottom(reference)};
     boxes_.push_back(
         {box, item.GetStylePtr(), index_, item.GetAnchor(), true, FragmentFlag::Opens | FragmentFlag::Closes});
     page_.layouter.SetPageHasContent();

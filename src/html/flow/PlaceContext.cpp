@@ -163,7 +163,7 @@ bool CXHTMLPlaceContext::SwallowsSpace() const
 
 // Blocks
 
-void CXHTMLPlaceContext::OpenBlock(const StylePtr& style, const AnchorPtr& anchor)
+void CXHTMLPlaceContext::OpenBlock(const StylePtr& style, const AnchorPtr& anchor, CXHTMLBlock::Role role)
 {
     filling_->is_block_start = true;
     if (filling_->blocks.size() >= Limits::Depth) {
@@ -171,7 +171,7 @@ void CXHTMLPlaceContext::OpenBlock(const StylePtr& style, const AnchorPtr& ancho
         return;
     }
     const SBand band = filling_->bands.GetBlock();
-    const auto block = MakeRef<CXHTMLBlock>(style, band.width, CXHTMLBlock::Role::Plain, GetBlock().IsInBody(), anchor);
+    const auto block = MakeRef<CXHTMLBlock>(style, band.width, role, GetBlock().IsInBody(), anchor);
     GetBlock().Add(block);
     // Answers to answers in a mail, each a little further to the right, would leave the page in the end.
     if (filling_->blocks.size() > Limits::DeepBlocks) block->KeepRoom(Limits::DeepRoom);

@@ -44,7 +44,7 @@ public:
 
     // Blocks
 
-    void OpenBlock(const StylePtr& style, const AnchorPtr& anchor);
+    void OpenBlock(const StylePtr& style, const AnchorPtr& anchor, CXHTMLBlock::Role role = CXHTMLBlock::Role::Plain);
     void CloseBlock();
     /// A horizontal rule, in a block of its own.
     void AddRule(const StylePtr& style);

@@ -1,5 +1,7 @@
 #include "html/flow/TextStyles.h"
 
+#include <algorithm>
+
 namespace QV::XHTML {
 
 const Content::TextFontPtr& CTextStyles::GetFont(const IStyle& style)
@@ -23,7 +25,10 @@ Content::CTextStyle& CTextStyles::Get(const IStyle& style)
     Content::CTextStyle*& made =
         styles_[{state.font.Get(), state.size, state.char_spacing, state.rise, color.Pack(), state.flags}];
     if (!made) {
-        state.fill = &Content::CSolidBrush::Create(content_, color);
+        // One that can't be seen, too: such words are there to be found.
+        auto& brush = Content::CSolidBrush::Create(content_, color.ToRGB());
+        brush.SetOpacity(std::clamp(color.ToRGBA().GetFloats()[3], 0.f, 1.f));
+        state.fill = &brush;
         made = &Content::CTextStyle::Create(content_, state);
     }
     return *made;

@@ -62,9 +62,9 @@ ImagePtr CContentWalk::LoadPicture(CEntity& element, double limit)
 {
     std::u16string path;
     if (HasLayoutFlag(LayoutFlag::FB2)) {
-        path = element.GetAttributeW(settings_.link_attribute);
+        path = element.GetAddress(settings_.link_attribute);
     } else {
-        path = element.GetAttributeW(u"src");
+        path = element.GetAddress(u"src");
         if (path.empty() && settings_.layout_flags)
             if (const std::u16string index = element.GetAttributeW(u"recindex"); !index.empty())
                 path = MakeBookPicturePath(index);
@@ -83,7 +83,9 @@ double CContentWalk::MeasurePicture(CEntity& element)
     if (!picture) return 0;
     const qv_size size = picture->GetSize();
     const double height = element.GetStyle()->GetHeight(0, true);
-    return height > 0 && size.height > 0 ? size.width * height / size.height : size.width;
+    const double width = height > 0 && size.height > 0 ? size.width * height / size.height : size.width;
+    const double widest = element.GetStyle()->GetMaxWidth(0).value_or(0);
+    return widest > 0 ? std::min(width, widest) : width;
 }
 
 /// Drawings and formulas look like the text around them where they say nothing else.
@@ -121,6 +123,25 @@ void CContentWalk::AddDrawing(CEntity& element, CXHTMLPlaceContext& context)
     PlacePicture(drawing, element, context);
 }
 
+/// What the style says of the size; `width` and `height` are those of the picture. Percents count from `room`.
+static qv_size ApplySize(const IStyle& style, qv_size size, const qv_size& room)
+{
+    const double width = style.GetWidth(room.width, true), part = style.GetHeightFraction();
+    // Nothing says how high its place will be, unless a page does.
+    const double height = part <= 0   ? style.GetHeight(0, true)
+                          : width > 0 ? 0
+                                      : part * style.GetHeightBase(room.height);
+    if (width > 0 && height > 0)
+        size = {width, height};
+    else if (width > 0)
+        size = {width, size.height * width / size.width};
+    else if (height > 0)
+        size = {size.width * height / size.height, height};
+    const double widest = style.GetMaxWidth(room.width).value_or(0);
+    if (widest <= 0 || size.width <= widest) return size;
+    return {widest, height > 0 ? size.height : size.height * widest / size.width};
+}
+
 void CContentWalk::PlacePicture(const ImagePtr& picture, CEntity& element, CXHTMLPlaceContext& context)
 {
     const IStyle& style = *element.GetStyle();
@@ -128,32 +149,17 @@ void CContentWalk::PlacePicture(const ImagePtr& picture, CEntity& element, CXHTM
     const bool is_block = element.IsBlockDisplay() && !floats;
     const double room = context.GetAvailableWidth(), page = settings_.size.height;
     qv_size size = picture ? picture->GetSize() : qv_size();
-    const auto shrink = [&] {
-        const double scale = std::min({1.0, room / size.width, page / size.height});
-        size = {size.width * scale, size.height * scale};
-    };
     if (size.width > 0 && size.height > 0) {
-        if (HasLayoutFlag(LayoutFlag::FB2)) {
-            shrink();
-        } else {
-            const double width = style.GetWidth(room, true), part = style.GetHeightFraction();
-            // Nothing says how high its place will be, unless a page does.
-            const double height = part <= 0   ? style.GetHeight(0, true)
-                                  : width > 0 ? 0
-                                              : part * style.GetHeightBase(page);
-            if (width > 0 && height > 0)
-                size = {width, height};
-            else if (width > 0)
-                size = {width, size.height * width / size.width};
-            else if (height > 0)
-                size = {size.width * height / size.height, height};
-            if (HasImportFlag(ImportFlag::ShrinkPictures | ImportFlag::FitPictures)) shrink();
+        const bool is_free = HasLayoutFlag(LayoutFlag::FB2);
+        // The block has taken its part of the room already.
+        if (!is_free) size = ApplySize(style, size, {is_block ? context.GetBlockWidth() : room, page});
+        if (is_free || HasImportFlag(ImportFlag::ShrinkPictures | ImportFlag::FitPictures)) {
+            const double scale = std::min({1.0, room / size.width, page / size.height});
+            size = {size.width * scale, size.height * scale};
         }
         if (!is_block) {
-            size.width += style.GetMarginLeft(room) + style.GetMarginRight(room) + style.GetBorderLeftWidth() +
-                          style.GetBorderRightWidth();
-            size.height += style.GetMarginTop(room) + style.GetMarginBottom(room) + style.GetBorderTopWidth() +
-                           style.GetBorderBottomWidth();
+            size.width += style.GetLeftInset(room) + style.GetRightInset(room);
+            size.height += style.GetTopInset(room) + style.GetBottomInset(room);
         }
         context.AddFragment(MakeRef<CContentFragment>(picture, element.GetStylePtr(), GetAnchor(), size));
         if (!floats) context.ClearBlockStart();

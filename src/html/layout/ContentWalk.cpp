@@ -260,7 +260,7 @@ void CContentWalk::AddLeaf(const EntityPtr& element, CXHTMLPlaceContext& context
     case ElementKind::Pseudo:
         AddText(*element, context);
         element->SetClosed(true);
-        if (!element->IsBlockDisplay()) PassEdge(*element, context);
+        PassEdge(*element, context);
         break;
     default: break;
     }
@@ -280,14 +280,28 @@ bool CContentWalk::PassBlock(const EntityPtr& element, CXHTMLPlaceContext& conte
         const std::u16string name = GetTargetName(*element);
         const bool is_link = kind == ElementKind::Anchor && !HasImportFlag(ImportFlag::NoLinks);
         const auto anchor =
-            MakeRef<CAnchor>(name, is_link ? element->GetAttributeW(settings_.link_attribute) : std::u16string());
+            MakeRef<CAnchor>(name, is_link ? element->GetAddress(settings_.link_attribute) : std::u16string());
         context.OpenBlock(element->GetStylePtr(), anchor->HasTarget() ? anchor : nullptr);
         if (element->GetStyle()->GetDisplay() == Display::ListItem) AddMarker(*element, context);
         return true;
     }
-    if (kind == ElementKind::Image || kind == ElementKind::Drawing)
-        context.OpenBlock(element->GetStylePtr(), GetAnchor());
-    return kind == ElementKind::Image || kind == ElementKind::Drawing || kind == ElementKind::Rule;
+    if (kind == ElementKind::Pseudo) {
+        AddGeneratedBlock(element, context);
+        return false;
+    }
+    const bool is_picture = kind == ElementKind::Image || kind == ElementKind::Drawing;
+    if (is_picture) context.OpenBlock(element->GetStylePtr(), nullptr, CXHTMLBlock::Role::Picture);
+    return is_picture || kind == ElementKind::Rule;
+}
+
+void CContentWalk::AddGeneratedBlock(const EntityPtr& element, CXHTMLPlaceContext& context)
+{
+    // Hidden ones let pages end what floats.
+    if (element->GetText() == u".") return;
+    context.OpenBlock(element->GetStylePtr(), GetAnchor());
+    AddText(*element, context);
+    FlushLine(context);
+    context.CloseBlock();
 }
 
 void CContentWalk::PassEdge(CEntity& element, CXHTMLPlaceContext& context)
@@ -312,7 +326,7 @@ void CContentWalk::PassLink(CEntity& element, bool is_block)
         if (!anchors_.empty()) anchors_.pop_back();
         return;
     }
-    const std::u16string link = element.GetAttributeW(settings_.link_attribute);
+    const std::u16string link = element.GetAddress(settings_.link_attribute);
     // The area of a block is all of it, and an anchor without a link leaves that around it as it is.
     if (is_block && !link.empty())
         anchors_.push_back(nullptr);
@@ -322,7 +336,6 @@ void CContentWalk::PassLink(CEntity& element, bool is_block)
 
 std::u16string CContentWalk::GetTargetName(CEntity& element) const
 {
-    if (HasImportFlag(ImportFlag::NoLinks)) return {};
     for (const char16_t* attribute : {u"id", u"name"})
         if (std::u16string name = element.GetAttributeW(attribute); !name.empty()) return name;
     return HasLayoutFlag(LayoutFlag::MOBI) ? element.GetAttributeW(u"aid") : std::u16string();

@@ -69,8 +69,9 @@ private:
 
     void DispatchEntity(const EntityPtr& element, CXHTMLPlaceContext& context);
     void AddLeaf(const EntityPtr& element, CXHTMLPlaceContext& context);
-    /// False for what isn't shown.
+    /// False when nothing more of it is to be shown.
     bool PassBlock(const EntityPtr& element, CXHTMLPlaceContext& context);
+    void AddGeneratedBlock(const EntityPtr& element, CXHTMLPlaceContext& context);
     void PassEdge(CEntity& element, CXHTMLPlaceContext& context);
     void PassLink(CEntity& element, bool is_block);
     /// Lists count their items, however they are displayed, and go on where they were behind a list inside.

@@ -41,6 +41,7 @@ void CXHTMLLayouter::LayoutImage(const StreamPtr& stream, const CImportProps& pr
     SetLoader(loader);
     CImportProps next = props;
     const std::vector<ISmartPtr<Graphics::IBitmapDataEx>> frames = ListFrames(Graphics::DecodeImage(stream));
+    RegisterDocument({}, props);
     for (const ISmartPtr<Graphics::IBitmapDataEx>& frame : frames) {
         const auto picture = MakeRef<CSharedBitmap>();
         // A photograph stays the file that it is.
@@ -57,6 +58,7 @@ void CXHTMLLayouter::PlaceDrawing(const ISmartPtr<PDF::IXOForm>& form, const CIm
 {
     const ImagePtr drawing = CXHTMLImage::CreateFromForm(form, document_, resolution);
     if (!drawing) ThrowError(Error::InvalidFormat);
+    RegisterDocument({}, props);
     CImportProps next = props;
     PlacePicture(*drawing, next);
 }

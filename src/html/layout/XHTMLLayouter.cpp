@@ -51,6 +51,13 @@ void CXHTMLLayouter::SetLoader(ILoadProvider* loader)
     doc_loader_ = source_.GetDocLoader();
 }
 
+void CXHTMLLayouter::LayoutPlainText(std::u16string_view text, const CImportProps& props, ILoadProvider* loader)
+{
+    SetLoader(loader);
+    RegisterDocument({}, props);
+    LayoutText(text, props, doc_loader_);
+}
+
 void CXHTMLLayouter::LayoutHtml(const StreamPtr& stream, const CImportProps& host_props, ILoadProvider* loader,
                                 std::uint32_t code_page)
 {
@@ -130,17 +137,18 @@ CXHTMLLayouter::TablePtr CXHTMLLayouter::StartDocument(CXHTMLProvider& provider,
     // Unless the host has chosen one.
     const CColorValue color = background_.ToRGBA();
     const auto parts = color.GetFloats();
-    if (parts[3] < 0.01f && parts[0] > 0.01f)
+    if (parts[3] < 0.01f && parts[0] > 0.01f && !props.HasFlag(ImportFlag::NoColors))
         if (const std::string text = GetColorText(*start.body, u"bgcolor"); !text.empty())
             if (const CSS::CValueReader value(text); value.GetKind() == CSS::ValueKind::Color)
                 background_ = value.GetColor();
-    if (!source_.GetDocumentId().empty()) RegisterDocument(start.title, props);
+    RegisterDocument(start.title, props);
     return provider.BuildBody(start.body, start.first, document_.GetBudget().table_places);
 }
 
 void CXHTMLLayouter::RegisterDocument(std::u16string_view title, const CImportProps& props)
 {
     const std::u16string& id = source_.GetDocumentId();
+    if (id.empty()) return;
     const std::uint32_t page = document_.GetPageCount();
     const SBookmark place{page, {props.GetColumnLeft(), props.GetTopMargin()}};
     document_.SetFileAlias(source_.GetDocumentPath(), id);

@@ -25,6 +25,7 @@ public:
     void LayoutFB2(const StreamPtr& stream, const CImportProps& props, ILoadProvider* loader);
     /// One page, with whatever fits on it. Null when there is nothing to show.
     ISmartPtr<Content::CRichContent> LayoutFragment(XML::Node& body, const CImportProps& props);
+    void LayoutPlainText(std::u16string_view text, const CImportProps& props, ILoadProvider* loader);
     /// A page for each frame.
     void LayoutImage(const StreamPtr& stream, const CImportProps& props, ILoadProvider* loader);
     /// Code 0x4005 for what is no drawing, or none that can be read.
@@ -69,6 +70,7 @@ private:
     TablePtr LayoutMarkup(IStream& stream, SPages& pages, std::uint32_t code_page);
     /// The body of the page as a table with its content; null without any.
     TablePtr StartDocument(CXHTMLProvider& provider, const CImportProps& props);
+    /// Links lead to the page that comes next. Nothing for a source without an id.
     void RegisterDocument(std::u16string_view title, const CImportProps& props);
     /// With `pages` these are filled as soon as one has to end; the last ones are left to the caller.
     void LayoutContent(CTable& body, const CImportProps& props, const CHTMLDocument* source, SPages* pages);

@@ -4,6 +4,7 @@
 #include "base/Numbers.h"
 #include "css/ValueReader.h"
 #include "html/source/Provider.h"
+#include "platform/text/TextHelpers.h"
 
 namespace QV::XHTML {
 
@@ -286,6 +287,13 @@ void ApplyAttributes(CEntity& element, CXHTMLProvider& provider)
     default: break;
     }
     styler.StyleAny();
+}
+
+std::u16string ReadAddress(std::u16string_view text)
+{
+    std::u16string address(TrimLeft(TrimRight(text)));
+    std::erase_if(address, [](char16_t unit) { return unit == u'\t' || unit == u'\n' || unit == u'\r'; });
+    return address;
 }
 
 std::u16string GetElementName(const XML::Node& element)

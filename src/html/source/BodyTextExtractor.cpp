@@ -54,14 +54,14 @@ std::u16string ReadBodies(const XML::Node& root, bool is_book)
 
 } // namespace
 
-std::u16string CBodyTextExtractor::Extract(IStream& stream) const
+std::u16string CBodyTextExtractor::Extract(IStream& stream, std::uint32_t code_page) const
 {
     CHTMLDocument page;
     XML::DocumentPtr book;
     if (is_xml_)
         book = LoadBookXml(stream, XML::LoadOption::WhiteSpace | XML::LoadOption::NamedCharacters);
     else
-        page.ParseStream(stream);
+        page.ParseStream(stream, code_page);
     const XML::Node* root = is_xml_ ? book->GetRoot() : page.GetRoot();
     if (!root) ThrowError(Error::InvalidFormat);
     return JoinBlanks(ReadBodies(*root, is_xml_));

@@ -15,8 +15,8 @@ public:
     /// `is_xml`: FB2 books and other well-formed sources.
     explicit CBodyTextExtractor(bool is_xml) : is_xml_(is_xml) {}
 
-    /// Code 0x4005 for a source without any element.
-    std::u16string Extract(IStream& stream) const;
+    /// Code 0x4005 for a source without any element. For the code page see `CHTMLDocument::ParseStream`.
+    std::u16string Extract(IStream& stream, std::uint32_t code_page = 0) const;
 
 private:
     const bool is_xml_;

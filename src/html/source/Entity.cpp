@@ -116,7 +116,7 @@ void CEntity::TakeElement(CXHTMLProvider& provider)
     case ElementKind::Html:
     case ElementKind::Head: return;
     case ElementKind::Style: text_ = GetDirectText(node_); return;
-    case ElementKind::Link: text_ = node_.GetAttributeValue(u"href"); return;
+    case ElementKind::Link: text_ = GetAddress(u"href"); return;
     case ElementKind::Font: kind_ = ElementKind::Generic; return;
     case ElementKind::WordBreak:
         kind_ = ElementKind::Text;
@@ -156,6 +156,11 @@ bool CEntity::IsBlockDisplay() const
 std::u16string CEntity::GetAttributeW(std::u16string_view name) const
 {
     return std::u16string(node_.GetAttributeValue(name));
+}
+
+std::u16string CEntity::GetAddress(std::u16string_view name) const
+{
+    return ReadAddress(node_.GetAttributeValue(name));
 }
 
 // For style sheets

@@ -30,6 +30,8 @@ public:
     const std::u16string& GetText() const { return text_; }
     XML::Node& GetNode() const { return node_; }
     std::u16string GetAttributeW(std::u16string_view name) const;
+    /// Of an attribute that holds an address: see `ReadAddress`.
+    std::u16string GetAddress(std::u16string_view name) const;
     /// Null for the outermost one.
     CEntity* GetParentEntity() const { return parent_.Get(); }
 

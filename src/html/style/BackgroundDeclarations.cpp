@@ -81,6 +81,11 @@ void ApplyBackground(CStyleDeclaration& declaration)
     const std::string& name = declaration.name;
     if (declaration.Keeps(StyleOption::KeepBackground)) return;
     if (name == "background") return ApplyWholeBackground(declaration);
+    if (name.ends_with("background-clip")) {
+        const bool is_clipped = declaration.reader.GetText() == "text";
+        declaration.Set(&BoxFields::is_background_clipped, is_clipped);
+        return declaration.Set(&TextFields::shows_background, is_clipped);
+    }
     if (name == "background-image") return ApplyImage(declaration);
     if (name == "background-repeat") return ApplyRepeat(declaration);
     if (name == "background-position") return ApplyPosition(declaration, true, true);

@@ -57,7 +57,12 @@ public:
     void SetFont(std::u16string_view family, const Content::TextFontPtr& font) override;
     void Settle() override;
 
-    CColorValue GetColor() const override { return text_->color.ToValue(); }
+    CColorValue GetColor() const override
+    {
+        StyleColor color = text_->color;
+        if (text_->shows_background) color.alpha = 1;
+        return color.ToValue();
+    }
     const Content::TextFontPtr& GetFontObject() const override { return text_->font; }
     const std::u16string& GetFontFamily() const override { return text_->font_family; }
     double GetFontSize() const override { return text_->font_size; }
@@ -122,7 +127,10 @@ public:
     PageBreak GetPageBreakBefore() const override { return box_->break_before; }
     PageBreak GetPageBreakInside() const override { return box_->break_inside; }
 
-    CColorValue GetBackgroundColor() const override { return box_->background_color.ToValue(); }
+    CColorValue GetBackgroundColor() const override
+    {
+        return (box_->is_background_clipped ? BoxFields().background_color : box_->background_color).ToValue();
+    }
     const std::u16string& GetBackgroundImage() const override { return box_->background_image; }
     BackgroundRepeat GetBackgroundRepeat() const override { return box_->background_repeat; }
     qv_point GetBackgroundPosition(const qv_size& room) const override;

@@ -231,6 +231,7 @@ Handler FindHandler(const std::string& name)
         {"table-layout", ApplyTableLayout},
         {"vertical-align", ApplyVerticalAlign},
         {"width", ApplyLength<&BoxFields::width, Word::Auto>},
+        {"-webkit-background-clip", ApplyBackground},
         {"white-space", ApplyWord<&TextFields::white_space, Group::WhiteSpace, Word::Normal>},
     };
     const auto found = handlers.find(name);

@@ -55,6 +55,8 @@ struct TextFields {
     bool operator==(const TextFields&) const = default;
 
     StyleColor color;
+    /// Transparent letters are windows to the background. That isn't drawn in them, but they have to be read.
+    bool shows_background = false;
     std::u16string font_family;
     Content::TextFontPtr font;
     /// In points: that of children counts from it, whatever it was written in.
@@ -106,6 +108,8 @@ struct BoxFields {
     bool is_auto_layout = true;
     StyleColor background_color{0, 0, 0, 0};
     std::u16string background_image;
+    /// See `TextFields::shows_background`.
+    bool is_background_clipped = false;
     BackgroundRepeat background_repeat = BackgroundRepeat::Both;
     /// In percent.
     std::uint8_t background_x = 0, background_y = 0;

@@ -113,7 +113,7 @@ void CTCell::AddContent(const HTMLObjectPtr& item)
     if (entity.GetElementKind() != ElementKind::Text && !is_pseudo) {
         if (!IsContainerKind(entity.GetElementKind()) || style.GetDisplay() != Display::Inline)
             filling_->open_text = nullptr;
-        const double insets = style.GetLeftInset(0) + style.GetRightInset(0), width = style.GetWidth(0);
+        const double insets = style.GetLeftInset(0) + style.GetRightInset(0), width = style.GetContentWidth(0, false);
         if (!entity.IsClosed()) needs_.box = std::max(needs_.box, filling_->indent + insets + width);
         if (entity.GetElementKind() == ElementKind::Image && width <= 0)
             GetDetails().unmeasured.push_back({item, filling_->indent + insets});

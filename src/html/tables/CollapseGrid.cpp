@@ -4,19 +4,29 @@
 
 namespace QV::XHTML {
 
-CCollapseGrid::CCollapseGrid(const CCellGrid& grid, const IStyle& table, const std::vector<const IStyle*>& rows,
-                             const std::vector<const IStyle*>& cells)
+CCollapseGrid::CCollapseGrid(const CCellGrid& grid, const IStyle& table, const std::vector<const IStyle*>& groups,
+                             const std::vector<const IStyle*>& rows, const std::vector<const IStyle*>& cells)
     : grid_(grid),
       table_(table),
+      groups_(groups),
       rows_(rows),
       cells_(cells),
       column_lines_(grid.GetColumnCount() + 1),
       row_lines_(grid.GetRowCount() + 1)
 {
     Widen(table, {0, 0, grid.GetColumnCount(), grid.GetRowCount()});
+    WidenGroups();
     for (std::uint32_t row = 0; row < grid.GetRowCount(); ++row)
         if (rows_[row]) Widen(*rows_[row], {0, row, grid.GetColumnCount(), 1});
     for (std::size_t cell = 0; cell < cells_.size(); ++cell) Widen(*cells_[cell], grid.GetPlaces()[cell]);
+}
+
+void CCollapseGrid::WidenGroups()
+{
+    for (std::uint32_t row = 0, end; row < groups_.size(); row = end) {
+        for (end = row + 1; end < groups_.size() && groups_[end] == groups_[row];) ++end;
+        if (groups_[row]) Widen(*groups_[row], {0, row, grid_.GetColumnCount(), end - row});
+    }
 }
 
 void CCollapseGrid::Widen(const IStyle& style, const SCellPlace& place)
@@ -40,6 +50,12 @@ CBorderSide CCollapseGrid::GetRowPiece(std::uint32_t line, std::uint32_t column)
     if (below != CCellGrid::NoCell) side.Resolve({*cells_[below], Edge::Top, Source::Cell});
     if (line > 0 && rows_[line - 1]) side.Resolve({*rows_[line - 1], Edge::Bottom, Source::Row});
     if (line < last && rows_[line]) side.Resolve({*rows_[line], Edge::Top, Source::Row});
+    const IStyle* group_above = line > 0 ? groups_[line - 1] : nullptr;
+    const IStyle* group_below = line < last ? groups_[line] : nullptr;
+    if (group_above != group_below) {
+        if (group_above) side.Resolve({*group_above, Edge::Bottom, Source::RowGroup});
+        if (group_below) side.Resolve({*group_below, Edge::Top, Source::RowGroup});
+    }
     if (line == 0) side.Resolve({table_, Edge::Top, Source::Table});
     if (line == last) side.Resolve({table_, Edge::Bottom, Source::Table});
     return side;
@@ -57,6 +73,8 @@ CBorderSide CCollapseGrid::GetColumnPiece(std::uint32_t line, std::uint32_t row)
     if (right != CCellGrid::NoCell) side.Resolve({*cells_[right], Edge::Left, Source::Cell});
     if (line == 0 && rows_[row]) side.Resolve({*rows_[row], Edge::Left, Source::Row});
     if (line == last && rows_[row]) side.Resolve({*rows_[row], Edge::Right, Source::Row});
+    if (line == 0 && groups_[row]) side.Resolve({*groups_[row], Edge::Left, Source::RowGroup});
+    if (line == last && groups_[row]) side.Resolve({*groups_[row], Edge::Right, Source::RowGroup});
     if (line == 0) side.Resolve({table_, Edge::Left, Source::Table});
     if (line == last) side.Resolve({table_, Edge::Right, Source::Table});
     return side;

@@ -13,9 +13,10 @@ namespace QV::XHTML {
 /// first column or row; each line is as wide as the widest border that touches it.
 class CCollapseGrid {
 public:
-    /// All of these must outlive it. `cells` are in the order of the grid; rows may have no style.
-    CCollapseGrid(const CCellGrid& grid, const IStyle& table, const std::vector<const IStyle*>& rows,
-                  const std::vector<const IStyle*>& cells);
+    /// All of these must outlive it. `groups` has that of each row, and `cells` are in the order of the grid; rows may
+    /// have no style, and no group.
+    CCollapseGrid(const CCellGrid& grid, const IStyle& table, const std::vector<const IStyle*>& groups,
+                  const std::vector<const IStyle*>& rows, const std::vector<const IStyle*>& cells);
 
     double GetColumnLine(std::uint32_t line) const { return column_lines_[line]; }
     double GetRowLine(std::uint32_t line) const { return row_lines_[line]; }
@@ -32,12 +33,14 @@ public:
 private:
     using Source = CBorderSide::Source;
 
+    void WidenGroups();
     void Widen(const IStyle& style, const SCellPlace& place);
     CBorderSide GetRowPiece(std::uint32_t line, std::uint32_t column) const;
     CBorderSide GetColumnPiece(std::uint32_t line, std::uint32_t row) const;
 
     const CCellGrid& grid_;
     const IStyle& table_;
+    std::vector<const IStyle*> groups_;
     std::vector<const IStyle*> rows_;
     std::vector<const IStyle*> cells_;
     std::vector<double> column_lines_;

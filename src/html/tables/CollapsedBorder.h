@@ -7,10 +7,10 @@ namespace QV::XHTML {
 
 class IStyle;
 
-/// One side of a cell, a row or the table, as it competes with others for a line.
+/// One side of a cell, a row, a group of rows or the table, as it competes with others for a line.
 struct CBorderSide {
     /// Of equal borders the later one wins.
-    enum class Source : std::uint8_t { None, Table, Row, Cell };
+    enum class Source : std::uint8_t { None, Table, RowGroup, Row, Cell };
 
     CBorderSide() = default;
     /// `edge` is one of `Edge`.

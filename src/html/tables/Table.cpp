@@ -38,7 +38,7 @@ CTable::~CTable() = default;
 void CTable::BeginRow(const StylePtr& style)
 {
     grid_.AddRow();
-    rows_.push_back({style});
+    rows_.push_back({style, open_group_});
 }
 
 void CTable::BeginCell(const ISmartPtr<CEntity>& element)
@@ -60,11 +60,17 @@ void CTable::AddNode(const HTMLObjectPtr& node)
     }
     if (!is_element) return;
     const ISmartPtr<CEntity> element(static_cast<CEntity*>(node.Get()));
-    if (!element->IsOpenContainer()) return;
+    if (!element->IsOpenContainer()) {
+        if (element->GetStylePtr() == open_group_) open_group_ = nullptr;
+        return;
+    }
     switch (element->GetElementKind()) {
     case ElementKind::TableBody:
     case ElementKind::TableHead:
-    case ElementKind::TableFoot: grid_.EndRowGroup(); break;
+    case ElementKind::TableFoot:
+        grid_.EndRowGroup();
+        open_group_ = element->GetStylePtr();
+        break;
     case ElementKind::TableRow: BeginRow(element->GetStylePtr()); break;
     case ElementKind::TableCell:
     case ElementKind::TableHeaderCell:

@@ -59,6 +59,8 @@ public:
 private:
     struct SRow {
         StylePtr style;
+        /// Of the group that it is in; both may be null.
+        StylePtr group;
         /// Of the content. Above and below it, the most that cells have there for padding and borders.
         double height = 0, above = 0, below = 0;
         /// From the top of the grid.
@@ -131,6 +133,8 @@ private:
     std::vector<PlaceContextPtr> positioned_;
     /// What is being filled; null between cells.
     CTCell* open_cell_ = nullptr;
+    /// Of the head, body or foot that is being filled.
+    StylePtr open_group_;
 
     double available_ = 0;
     SInsets margins_;

@@ -39,10 +39,13 @@ CTable::SInsets CTable::GetCellInsets(const CTCell& cell) const
 
 void CTable::MakeLines()
 {
-    std::vector<const IStyle*> rows, cells;
-    for (const SRow& row : rows_) rows.push_back(row.style.Get());
+    std::vector<const IStyle*> groups, rows, cells;
+    for (const SRow& row : rows_) {
+        groups.push_back(row.group.Get());
+        rows.push_back(row.style.Get());
+    }
     for (std::size_t cell = caption_count_; cell < cells_.size(); ++cell) cells.push_back(cells_[cell]->GetStyle());
-    lines_ = std::make_unique<CCollapseGrid>(grid_, *style_, std::move(rows), std::move(cells));
+    lines_ = std::make_unique<CCollapseGrid>(grid_, *style_, groups, rows, cells);
 }
 
 void CTable::LayoutColumns(double width, const PictureMeasure& measure_picture)

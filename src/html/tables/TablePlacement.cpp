@@ -166,7 +166,7 @@ bool CTable::PlaceCell(SOpenCell& open, SPageFill& fill)
     const PlaceState state = cell.GetContext()->PlaceContent(fill.target, corner, page, fill.lowest);
     if (state != PlaceState::None) cell.SetState(state);
     if (state == PlaceState::Done) cell.CloseContext();
-    open.end = page.cut.value_or(page.GetBottom());
+    open.end = page.GetEnd();
     open.next = open.end - corner.y;
     return state == PlaceState::Done;
 }

@@ -301,7 +301,7 @@ TEST(RichText, PlainTextCanOnlyBeRead)
     std::u16string value, style;
     EXPECT_EQ(Tools::CodeOf([&] { text->SaveRichValue(value, style); }), Error::InvalidUse);
 
-    text->LoadXHTML(*Tools::MakeStream("<body><p>rich</p></body>"));
+    text->LoadXHTML(*Tools::MakeStream("<html><head><title>T</title></head><body><p>rich</p></body></html>"));
     EXPECT_TRUE(text->IsRich());
     EXPECT_EQ(text->GetText(), u"rich");
     text->LoadPlainText(*Tools::MakeStream(""), 0);

@@ -19,9 +19,10 @@ StylePtr MakeStyle(std::string_view border)
 class CSample {
 public:
     explicit CSample(const std::vector<std::string>& borders, std::string_view table = "none",
-                     std::string_view first_row = "none")
+                     std::string_view first_row = "none", std::string_view first_group = "none")
         : table_(MakeStyle(table)),
-          row_(MakeStyle(first_row))
+          row_(MakeStyle(first_row)),
+          group_(MakeStyle(first_group))
     {
         std::vector<const IStyle*> cells;
         for (const std::string& border : borders) cells.push_back(styles_.emplace_back(MakeStyle(border)).Get());
@@ -31,7 +32,8 @@ public:
         grid_.AddRow();
         for (std::size_t cell = 2; cell < borders.size(); ++cell) grid_.AddCell(1, 1);
         grid_.Finish();
-        lines_.emplace(grid_, *table_, std::vector<const IStyle*>{row_.Get(), nullptr}, cells);
+        lines_.emplace(grid_, *table_, std::vector<const IStyle*>{group_.Get(), nullptr},
+                       std::vector<const IStyle*>{row_.Get(), nullptr}, cells);
     }
     const CCollapseGrid& GetLines() const { return *lines_; }
     /// Lines lie at 0, 10 and 20 on both axes.
@@ -62,7 +64,7 @@ private:
         return found;
     }
 
-    StylePtr table_, row_;
+    StylePtr table_, row_, group_;
     std::vector<StylePtr> styles_;
     CStepBudget places_{1000};
     CCellGrid grid_{places_};
@@ -80,6 +82,7 @@ TEST(HtmlCollapseGrid, DrawsTheStrongestBorderOfEachPiece)
     // The first cell covers both rows.
     EXPECT_EQ(CSample({solid, none, none}).Draw(), "s.|ss.|..|ss.|s.");
     EXPECT_EQ(CSample({none, none, none, none}, "double 1pt", "dotted 1pt").Draw(), "SS|S.S|DD|S.S|SS");
+    EXPECT_EQ(CSample({none, none, none, solid}, "dotted 1pt", none, dashed).Draw(), "dd|d.d|ds|Dss|Ds");
 }
 
 TEST(HtmlCollapseGrid, LinesAreAsWideAsTheWidestBorder)

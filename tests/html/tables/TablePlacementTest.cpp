@@ -112,6 +112,14 @@ TEST(HtmlTablePlacement, ContentGoesOnAtTheTopOfTheNextPage)
     EXPECT_EQ(pages["end"].size(), 1u);
 }
 
+TEST(HtmlTablePlacement, CellsOverPagesHaveTheirContentWhereItBelongs)
+{
+    const auto texts = Layout("<table><tr><td height=200 style='vertical-align: bottom'>low<td>x</table>");
+    ASSERT_EQ(texts.size(), 2u);
+    EXPECT_EQ(texts[1].page, 1u);
+    EXPECT_NEAR(texts[1].place.y, 50, 5);
+}
+
 TEST(HtmlTablePlacement, RowsThatDontFitWaitForTheNextPage)
 {
     const std::vector<SPlacedText> texts =
