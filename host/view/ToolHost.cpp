@@ -5,6 +5,7 @@
 #include "FreePath.h"
 #include "base/Unicode.h"
 #include "content/Objects.h"
+#include "graphics/appearance/controls/TextEditor.h"
 #include "pdf/annots/shapes/Shapes.h"
 #include "pdf/annots/texts/TextAnnots.h"
 #include "pdf/content/xoforms/XOForm.h"
@@ -141,6 +142,15 @@ void CToolHost::DropEmptyComment()
     const ISmartPtr<PDF::IAnnotsEx> annotations = comment_page_->GetAnnots();
     // Undo may have taken it away.
     if (annotations->IndexOf(*comment) >= 0) annotations->RemoveItem(*comment);
+}
+
+void CToolHost::PrepareSave(IToolState* tool)
+{
+    auto* text = dynamic_cast<IToolFreeText*>(tool);
+    const IRichTextEditor* editor = text ? text->GetTextEditor() : nullptr;
+    if (!editor || !editor->GetText().empty()) return;
+    text->SetAnnotation(nullptr);
+    DropEmptyComment();
 }
 
 void CToolHost::AnswerTextBox(IToolTextBox& box) const

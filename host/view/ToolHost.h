@@ -34,6 +34,9 @@ public:
     /// Removes the selected annotations, or objects of the page. False when nothing is selected, or a text is edited.
     bool DeleteSelected(QV::Viewer::IToolState& tool) const;
 
+    /// Each click beside a comment begins another one: files don't get those without text. Null for no tool.
+    void PrepareSave(QV::Viewer::IToolState* tool);
+
 private:
     QV::ISmartPtr<QV::PDF::IPageEx> GetPage(const QV::Viewer::IToolState& tool) const;
     /// On the tool's page.

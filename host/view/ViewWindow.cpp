@@ -222,6 +222,7 @@ bool CViewWindow::Save()
 {
     // Saving first writes what is being edited.
     edits_->BeginStep();
+    tool_host_.PrepareSave(tool_);
     const CViewFile::SaveResult result = file_.Save();
     ShowTitle();
     bar_.Say(result.message);

@@ -132,6 +132,24 @@ TEST_P(View, WhatWasEditedIsSaved)
     EXPECT_EQ(dynamic_cast<QV::PDF::IInkEx&>(*ink).GetStrokeCount(), 1u);
 }
 
+TEST_P(View, EachClickBeginsAComment)
+{
+    folder_.Write("page.pdf", MakePDF({"<</Type/Catalog/Pages 2 0 R>>", "<</Type/Pages/Kids[3 0 R]/Count 1>>",
+                                       "<</Type/Page/Parent 2 0 R/MediaBox[0 0 400 400]>>"}));
+    Open("page.pdf");
+    Use("key alt+w");
+    for (const auto& [text, top] : {std::pair("first", 150), std::pair("second", 350), std::pair("third", 550)}) {
+        Click(200, top);
+        Use("type " + std::string(text));
+    }
+    // The one without text isn't saved.
+    Click(700, 150);
+    Use("key ctrl+s");
+    EXPECT_TRUE(folder_.Run("qpdf --json page.pdf | grep -o 'Contents.*u:.*' | cut -d: -f3"));
+    EXPECT_EQ(folder_.output, "first\",\nsecond\",\nthird\",\n");
+    EXPECT_TRUE(folder_.Run("test $(qpdf --json page.pdf | grep -c /FreeText) = 3"));
+}
+
 TEST_P(View, TextOfOtherProgramsIsTypedOver)
 {
     // As a word processor, an office suite and a browser write it: in groups, under clips, upside down.

@@ -161,7 +161,6 @@ bool CToolFreeText::OnPress(std::int32_t x, std::int32_t y, std::uint32_t messag
     const std::int32_t page = GetPageAt(x, y, point);
     if (page < 0) return false;
     if (annotation_ && !place_.HasAnnot(*annotation_)) CloseEditor();
-    has_left_text_ = annotation_ != nullptr;
     SetPageIndex(page);
     press_ = current_ = point;
     if (annotation_ && PressAnnot(x, y, message)) return true;
@@ -169,7 +168,7 @@ bool CToolFreeText::OnPress(std::int32_t x, std::int32_t y, std::uint32_t messag
     return BeginBox(x, y, message);
 }
 
-/// False for a press beside it, which ends the editing.
+/// False for a press beside it, which ends the editing and begins the next text.
 bool CToolFreeText::PressAnnot(std::int32_t x, std::int32_t y, std::uint32_t message)
 {
     const qv_point point(x, y);
@@ -252,11 +251,7 @@ void CToolFreeText::EndBox()
     qv_rect drawn = tracker_.GetTrackedRect(false);
     const qv_size least = tracker_.GetLook().minimum_size;
     const qv_point way = (press_ - current_).Abs();
-    if (way.x <= least.width || way.y <= least.height) {
-        // Who clicks beside a text is done with it, and wants no other one there.
-        if (has_left_text_) return void(Finish());
-        drawn = GetUsualTextBox(GetUserMatrix(), place_.box);
-    }
+    if (way.x <= least.width || way.y <= least.height) drawn = GetUsualTextBox(GetUserMatrix(), place_.box);
     tracker_.SetCreating(false);
     if (Announce(Wanted) != ToolAnswer::GoOn || !annotation_) return;
     const ISmartPtr<PDF::IFreeText> annotation = annotation_;

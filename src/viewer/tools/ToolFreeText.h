@@ -71,8 +71,6 @@ private:
     /// What was typed, while it is being written.
     std::u16string text_;
     bool creates_boxes_ = true;
-    /// The last press has ended the editing of another one.
-    bool has_left_text_ = false;
     /// The one that the open box shows.
     std::uint64_t document_change_ = 0;
 

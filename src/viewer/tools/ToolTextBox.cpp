@@ -122,8 +122,9 @@ bool CToolTextBox::OnPress(std::int32_t x, std::int32_t y, std::uint32_t message
     is_in_text_ = hit == TrackerHit::Inside && control_ && control_->HitTest(x, y);
     if (is_in_text_) return SendToControl(x, y, message);
     if (hit == TrackerHit::None) {
-        const bool has_box = control_ != nullptr;
-        if (Announce(has_box ? Completed : Begun) != ToolAnswer::GoOn || has_box) return true;
+        // The press that ends one text begins the next, unless the host keeps the box.
+        if (control_ && (Announce(Completed) != ToolAnswer::GoOn || control_)) return true;
+        if (Announce(Begun) != ToolAnswer::GoOn) return true;
     }
     if (page != page_) SetPageIndex(page);
     BeginDrag(x, y, message, creates_boxes_ && hit == TrackerHit::None);

@@ -123,6 +123,15 @@ TEST_F(FieldControls, LettersTypedAtOnceArrive)
     Leave();
     EXPECT_EQ(Get<PDF::IFieldText>()->GetValue(), u"12345");
 
+    // A cell for each, in a field that doesn't scroll.
+    Open("/FT/Tx/MaxLen 9/Ff 25165824/MK<</BC[0]>>/BS<</W 2>>");
+    Focus();
+    Place();
+    for (const char16_t* digit : {u"1", u"2", u"3", u"4", u"5", u"6", u"7", u"8", u"9", u"0"})
+        editor->InsertText(digit);
+    Leave();
+    EXPECT_EQ(Get<PDF::IFieldText>()->GetValue(), u"123456789");
+
     Open("/FT/Tx/Ff 4096");
     Focus();
     editor->InsertText(u"a");

@@ -52,11 +52,17 @@ TEST_F(FreeTextTool, ABoxIsDrawnTypedIntoAndMoved)
         EXPECT_EQ(TakeActivities(), "40 ");
         ExpectNear(annotation->GetTextRect().value(), {99, 349, 252, 152});
         tool->GetTextEditor()->InsertText(u" you");
+        const auto first = annotation;
         Click({500, 700});
-        EXPECT_EQ(GetContents(), u"Hello you");
+        EXPECT_EQ(first->GetContents(), u"Hello you");
         EXPECT_EQ(tool->GetText(), u"Hello you") << "the host asks when it hears of the change";
-        EXPECT_EQ(TakeActivities(), "41 2 4 ");
-        EXPECT_FALSE(tool->GetTextEditor());
+        EXPECT_EQ(TakeActivities(), "41 2 42 3 ");
+        // The click has begun the next one.
+        ASSERT_TRUE(tool->GetTextEditor());
+        tool->GetTextEditor()->InsertText(u"Next");
+        document->SaveToStream(CreateMemoryStream());
+        EXPECT_EQ(GetContents(), u"Next");
+        EXPECT_EQ(GetPage()->GetAnnots()->GetCount(), 2u);
     }
 }
 
@@ -71,9 +77,9 @@ TEST_F(FreeTextTool, AClickMakesABoxOfUsualSize)
         const qv_rect box = annotation->GetTextRect().value();
         EXPECT_TRUE(box.ContainsPoint({102, *page ? 502.0 : 498.0})) << page;
         EXPECT_GT(*page ? box.height : box.width, 90) << page;
+        const auto first = annotation;
         Click({500, 700});
-        EXPECT_EQ(GetContents(), u"Hello");
-        EXPECT_FALSE(tool->GetTextEditor()) << "the click has ended the text";
+        EXPECT_EQ(first->GetContents(), u"Hello");
     }
 }
 

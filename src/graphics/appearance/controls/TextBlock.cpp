@@ -42,6 +42,7 @@ public:
 private:
     SFontChoice FindFont() const;
     void Build(PDF::SBoxText source);
+    double GetFullWidth() const;
     bool HasOutgrown();
     const CaretLine& GetLine(std::uint32_t number);
     std::uint32_t FindLine(const CaretPosition& position);
@@ -145,11 +146,17 @@ void CTextBlock::Build(PDF::SBoxText source)
     caret_line_number_.reset();
 }
 
+/// Behind the last cell of a comb is no gap.
+double CTextBlock::GetFullWidth() const
+{
+    return layout_->GetMetrics().full_width - (comb_ ? comb_->pitch - comb_->cell : 0);
+}
+
 /// Only what grows can outgrow its rectangle: a text that was too high from the beginning may be edited.
 bool CTextBlock::HasOutgrown()
 {
     const Text::Layout::Metrics metrics = layout_->GetMetrics();
-    const double width = is_multiline_ ? metrics.width : metrics.full_width;
+    const double width = is_multiline_ ? metrics.width : GetFullWidth();
     const bool has_more_lines = is_multiline_ && fitting_lines_ && metrics.line_count > *fitting_lines_;
     constexpr double room_below = 1;
     const bool has_outgrown =
@@ -161,8 +168,7 @@ bool CTextBlock::HasOutgrown()
 qv_size CTextBlock::GetSize() const
 {
     if (!layout_) return {};
-    const Text::Layout::Metrics metrics = layout_->GetMetrics();
-    return {metrics.full_width, metrics.height};
+    return {GetFullWidth(), layout_->GetMetrics().height};
 }
 
 double CTextBlock::GetScaledValue() const

@@ -238,7 +238,7 @@ qv_point CTextEditor::GetNeededScroll(const qv_rect& caret, double line_top) con
     qv_point scroll = scroll_;
     if (holds_scroll_ || text_rect_.IsEmpty()) return scroll;
     if (!rules_.is_multiline) {
-        if (layout_->GetSize().width <= text_rect_.width) return {};
+        if (layout_->GetSize().width <= text_rect_.width + GeometryTolerance) return {};
         scroll.x = std::max(scroll.x, caret.GetMaxX() - text_rect_.GetMaxX());
         if (caret.x - scroll.x >= text_rect_.x) return scroll;
         // Some more comes into view, so that not every step scrolls.
@@ -278,6 +278,8 @@ bool CTextEditor::UpdateCaret(bool shows, bool by_input)
             scroll = GetNeededScroll(caret, place->line_top);
             caret.x -= scroll.x;
             caret.y -= scroll.y;
+            // Behind the last cell of a comb there is no room.
+            if (rules_.comb_cells) caret.x = std::min(caret.x, text_rect_.GetMaxX() - width);
         }
         PlaceCaretRect(caret, width);
     }
