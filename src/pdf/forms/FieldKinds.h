@@ -84,6 +84,7 @@ public:
     ISmartPtr<IRichValue> GetRichText() override { return GetFormattedText(Field()); }
     std::optional<qv_datetime> GetDateValue() const override;
     void SetDateValue(const qv_datetime& date) override;
+    bool IsTimeOfDay() const override;
     std::optional<double> GetNumericValue() const override;
     void SetNumericValue(double number) override;
 

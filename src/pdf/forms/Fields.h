@@ -179,6 +179,8 @@ public:
     /// Zeros for an empty field.
     virtual std::optional<qv_datetime> GetDateValue() const = 0;
     virtual void SetDateValue(const qv_datetime& date) = 0;
+    /// A date field whose value has hours and minutes, but no day.
+    virtual bool IsTimeOfDay() const = 0;
     /// 0 for an empty field.
     virtual std::optional<double> GetNumericValue() const = 0;
     virtual void SetNumericValue(double number) = 0;

@@ -6,7 +6,6 @@
 #include "pdf/forms/FieldKinds.h"
 #include "pdf/forms/FieldValues.h"
 #include "pdf/forms/xfa/XFAValues.h"
-#include "platform/text/DateText.h"
 
 namespace QV::PDF {
 
@@ -178,11 +177,17 @@ std::optional<qv_datetime> CFieldText::GetDateValue() const
     return field ? std::optional(field->GetDateTime()) : std::nullopt;
 }
 
+bool CFieldText::IsTimeOfDay() const
+{
+    const auto* field = FindXFAField<PDFXFA::IFieldDateTime>();
+    return field && field->IsTimeOfDay();
+}
+
 void CFieldText::SetDateValue(const qv_datetime& date)
 {
-    if (!FindXFAField<PDFXFA::IFieldDateTime>()) ThrowError(Error::InvalidUse);
-    const bool has_time = date.hour || date.minute || date.second;
-    SetStoredValue(FromUtf8(FormatIsoDateTime(date, has_time)));
+    const auto* field = FindXFAField<PDFXFA::IFieldDateTime>();
+    if (!field) ThrowError(Error::InvalidUse);
+    SetStoredValue(PDFXFA::WriteStoredDate(*field, date));
 }
 
 std::optional<double> CFieldText::GetNumericValue() const

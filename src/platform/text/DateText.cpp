@@ -4,8 +4,6 @@
 #include "base/Numbers.h"
 #include "platform/App.h"
 
-#include <optional>
-
 namespace QV {
 
 namespace {
@@ -79,16 +77,17 @@ public:
 
     std::uint16_t ReadField(std::size_t length)
     {
+        if (text_.empty()) return 0;
         std::uint16_t value = 0;
         for (; length && IsDigit(); --length) value = std::uint16_t(value * 10 + (Take() - '0'));
-        if (length) text_ = {};
+        if (length) Fail();
         return value;
     }
     bool Skip(char separator) { return text_.starts_with(separator) && Take(); }
     /// Between fields: all have one, or none.
     void Expect(bool has_separators, char separator)
     {
-        if (has_separators && !Skip(separator)) text_ = {};
+        if (has_separators && !text_.empty() && !Skip(separator)) Fail();
     }
     std::uint16_t ReadMilliseconds()
     {
@@ -106,8 +105,15 @@ public:
         Skip(':');
         return sign * (hours * 60 + (IsDigit() ? ReadField(2) : 0));
     }
+    /// All of it, without a mistake. Fields that are missing at the end are none.
+    bool IsRead() const { return !has_failed_ && text_.empty(); }
 
 private:
+    void Fail()
+    {
+        text_ = {};
+        has_failed_ = true;
+    }
     bool IsDigit() const { return !text_.empty() && Ascii::IsDigit(text_[0]); }
     char Take()
     {
@@ -117,13 +123,21 @@ private:
     }
 
     std::string_view text_;
+    bool has_failed_ = false;
 };
 
-} // namespace
-
-qv_datetime ParseIsoDateTime(std::string_view text)
+void ReadIsoClock(CIsoText& reader, qv_datetime& time)
 {
-    CIsoText reader(text);
+    time.hour = reader.ReadField(2);
+    const bool has_colons = reader.Skip(':');
+    time.minute = reader.ReadField(2);
+    reader.Expect(has_colons, ':');
+    time.second = reader.ReadField(2);
+    if (reader.Skip('.')) time.milliseconds = reader.ReadMilliseconds();
+}
+
+qv_datetime ReadIsoParts(CIsoText& reader)
+{
     qv_datetime time;
     time.year = reader.ReadField(4);
     const bool has_hyphens = reader.Skip('-');
@@ -131,14 +145,46 @@ qv_datetime ParseIsoDateTime(std::string_view text)
     reader.Expect(has_hyphens, '-');
     time.day = reader.ReadField(2);
     if (!reader.Skip('T')) return time;
-    time.hour = reader.ReadField(2);
-    const bool has_colons = reader.Skip(':');
-    time.minute = reader.ReadField(2);
-    reader.Expect(has_colons, ':');
-    time.second = reader.ReadField(2);
-    if (reader.Skip('.')) time.milliseconds = reader.ReadMilliseconds();
+    ReadIsoClock(reader, time);
     if (const std::optional<int> zone = reader.ReadZone()) OS::AddMinutes(time, GetZoneOffset() - *zone);
     return time;
+}
+
+} // namespace
+
+qv_datetime ParseIsoDateTime(std::string_view text)
+{
+    CIsoText reader(text);
+    return ReadIsoParts(reader);
+}
+
+std::optional<qv_datetime> ReadIsoDateTime(std::string_view text)
+{
+    CIsoText reader(text);
+    const qv_datetime time = ReadIsoParts(reader);
+    return reader.IsRead() ? std::optional(time) : std::nullopt;
+}
+
+std::optional<qv_datetime> ReadIsoTime(std::string_view text)
+{
+    if (text.empty()) return {};
+    CIsoText reader(text.substr(text.find('T') + 1));
+    qv_datetime time;
+    ReadIsoClock(reader, time);
+    const std::optional<int> zone = reader.ReadZone();
+    if (!reader.IsRead() || time.hour > 23 || time.minute > 59 || time.second > 59) return {};
+    if (!zone) return time;
+    constexpr int day = 24 * 60;
+    const int minutes = ((time.hour * 60 + time.minute + GetZoneOffset() - *zone) % day + day) % day;
+    time.hour = std::uint16_t(minutes / 60);
+    time.minute = std::uint16_t(minutes % 60);
+    return time;
+}
+
+std::string FormatIsoTime(const qv_datetime& time)
+{
+    const std::string text = FormatPadded(time.hour, 2) + FormatPadded(time.minute, 2) + FormatPadded(time.second, 2);
+    return time.milliseconds ? text + "." + FormatPadded(time.milliseconds, 3) : text;
 }
 
 std::string FormatIsoDateTime(const qv_datetime& time, bool with_time)
@@ -149,8 +195,7 @@ std::string FormatIsoDateTime(const qv_datetime& time, bool with_time)
         if (time.day >= 1 && time.day <= 31) text += FormatPadded(time.day, 2);
     }
     if (!with_time || time.hour > 23 || time.minute > 59 || time.second > 59) return text;
-    text += "T" + FormatPadded(time.hour, 2) + FormatPadded(time.minute, 2) + FormatPadded(time.second, 2);
-    if (time.milliseconds) text += "." + FormatPadded(time.milliseconds, 3);
+    text += "T" + FormatIsoTime(time);
     const int offset = GetZoneOffset();
     if (!offset) return text + "Z";
     return text + (offset < 0 ? "-" : "+") + FormatPadded(std::abs(offset) / 60, 2) +

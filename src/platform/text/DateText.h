@@ -3,6 +3,7 @@
 
 #include "base/DateTime.h"
 
+#include <optional>
 #include <string>
 #include <string_view>
 
@@ -17,8 +18,14 @@ bool ParsePDFDate(qv_datetime& time, std::string_view text, int* zone_offset = n
 /// As XML forms have them: "20240131", "2024-01-31T10:30:00.25Z". Answers local time, and zeros for all behind the
 /// first mistake. A date without a time belongs to no zone.
 qv_datetime ParseIsoDateTime(std::string_view text);
+/// The same, but nothing for a text with any mistake.
+std::optional<qv_datetime> ReadIsoDateTime(std::string_view text);
 /// The shortest form: "20240131", "20240131T103000+0100". Parts that can't be are left out.
 std::string FormatIsoDateTime(const qv_datetime& time, bool with_time);
+/// A time of day: "14", "14:05", "140500.25Z". Behind a date, that is passed over. Nothing for other texts.
+std::optional<qv_datetime> ReadIsoTime(std::string_view text);
+/// "140500", with milliseconds where there are any.
+std::string FormatIsoTime(const qv_datetime& time);
 qv_datetime GetCurrentLocalTime();
 /// The current local time in the form of PDF files.
 std::string FormatCurrentDateTime();

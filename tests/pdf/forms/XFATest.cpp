@@ -130,6 +130,45 @@ TEST_F(XFAForms, AnswerForTheirFields)
     EXPECT_FALSE(IsModified());
 }
 
+TEST_F(XFAForms, KeepTimesOfDay)
+{
+    // The form's data, what the PDF field has, what is shown, what is typed, and what is stored then.
+    constexpr struct {
+        const char* design;
+        const char* stored;
+        const char16_t* shown;
+        const char* typed;
+        const char* typed_stored;
+    } cases[] = {
+        {"<value><time/></value><format><picture>time{HH:MM}</picture></format>", "14:05:00", u"14:05", "15:30",
+         "153000"},
+        {"<format><picture>time{HH:MM}</picture></format>", "140500.25", u"14:05", "00:00", "000000"},
+        {"<value><time/></value>", "14:05", u"2:05 PM", "3:30 PM", "153000"},
+        {"<format><picture>time{HH:MM}</picture></format>", "at noon", u"at noon", "15:30", "153000"},
+        {"<format><picture>date{DD.MM.YYYY}</picture></format>", "in May", u"in May", "01.02.2024", "20240201"},
+        {"<format><picture>date{YYYY}</picture></format>", "2024-05", u"2024", "2023", "2023"},
+    };
+    for (const auto& row : cases) {
+        SCOPED_TRACE(row.design);
+        const std::string design = "<template><subform name=\"f\"><field name=\"t\"><ui><dateTimeEdit/></ui>" +
+                                   std::string(row.design) + "</field></subform></template>";
+        const std::string data =
+            "<xfa:datasets xmlns:xfa=\"http://www.xfa.org/schema/xfa-data/1.0/\"><xfa:data><f><t>" +
+            std::string(row.stored) + "</t></f></xfa:data></xfa:datasets>";
+        Open(Tools::MakePDF(
+            {"<</Type/Catalog/Pages 2 0 R/AcroForm<</Fields[4 0 R]/XFA 6 0 R>>>>",
+             "<</Type/Pages/Count 1/Kids[3 0 R]>>", "<</Type/Page/Parent 2 0 R/MediaBox[0 0 300 300]/Annots[5 0 R]>>",
+             "<</T(f[0])/Kids[5 0 R]>>", "<</FT/Tx/T(t[0])/Parent 4 0 R/Subtype/Widget/Rect[0 0 90 20]>>",
+             Tools::MakeStreamObject("", "<xdp>" + design + data + "</xdp>")}));
+        fields->SetXFAOptions(XFAOption::BindFields);
+        const auto field = QueryInterface<IFieldText>(fields->FindNode(u"f[0].t[0]"));
+        EXPECT_EQ(field->GetValue(), row.shown);
+        field->SetValue(FromUtf8(row.typed));
+        EXPECT_EQ(field->GetValue(), FromUtf8(row.typed));
+        EXPECT_NE(ReadPacket(0).find("<t>" + std::string(row.typed_stored) + "</t>"), std::string::npos);
+    }
+}
+
 TEST_F(XFAForms, GetWhatIsTypedAndLoseItWithUndo)
 {
     Load();

@@ -284,7 +284,25 @@ bool CDateReader::IsPossible()
     return date_.month <= 12 && date_.day <= longest && date_.hour < 24 && date_.minute < 60 && date_.second < 60;
 }
 
+bool HasTimeAlone(const std::vector<SPictureAlternative>& alternatives)
+{
+    bool has_time = false;
+    for (const SPictureAlternative& alternative : alternatives)
+        for (const SPicturePiece& piece : alternative.pieces) {
+            if (piece.kind != SPicturePiece::Kind::Symbols) continue;
+            if (piece.category != PictureCategory::Time) return false;
+            has_time = true;
+        }
+    return has_time;
+}
+
 } // namespace
+
+bool HasTimeAlone(std::u16string_view picture, OS::ILocale& locale)
+{
+    const CLocaleGuard guard(locale);
+    return HasTimeAlone(ReadPicture(picture, locale));
+}
 
 std::optional<std::u16string> FormatDatePicture(const std::optional<qv_datetime>& date, std::u16string_view picture,
                                                 OS::ILocale& locale)
@@ -294,9 +312,11 @@ std::optional<std::u16string> FormatDatePicture(const std::optional<qv_datetime>
     qv_datetime parts = date.value_or(qv_datetime());
     parts.day_of_week = 0;
     const bool is_zero = parts == qv_datetime();
+    const bool is_midnight = date && is_zero && HasTimeAlone(alternatives);
+    if (is_zero && !is_midnight)
+        if (auto text = GetFixedText(alternatives, PictureUse::Null)) return text;
     if (is_zero)
-        for (const PictureUse use : {PictureUse::Null, PictureUse::Zero})
-            if (auto text = GetFixedText(alternatives, use)) return text;
+        if (auto text = GetFixedText(alternatives, PictureUse::Zero)) return text;
     if (!date) return u"";
     for (const SPictureAlternative& alternative : alternatives)
         if (alternative.use == PictureUse::All)

@@ -13,4 +13,7 @@ std::optional<std::u16string> FormatDatePicture(const std::optional<qv_datetime>
 /// exist.
 std::optional<qv_datetime> ReadDatePicture(std::u16string_view text, std::u16string_view picture, OS::ILocale& locale);
 
+/// Whether the picture has times of day, but no date.
+bool HasTimeAlone(std::u16string_view picture, OS::ILocale& locale);
+
 } // namespace QV::PDF

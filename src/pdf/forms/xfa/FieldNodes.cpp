@@ -2,9 +2,10 @@
 
 #include "base/Numbers.h"
 #include "base/Unicode.h"
+#include "pdf/forms/pictures/DatePictures.h"
+#include "pdf/forms/xfa/XFAValues.h"
 #include "platform/App.h"
 #include "platform/streams/Base64.h"
-#include "platform/text/DateText.h"
 #include "platform/xml/XmlFunctions.h"
 
 namespace QV::PDFXFA {
@@ -262,12 +263,16 @@ public:
     using CEditField::CEditField;
 
     bool HasPicker() const override { return GetEditorValue(u"picker") != u"none"; }
-    qv_datetime GetDateTime() const override { return ParseIsoDateTime(ToUtf8(GetValue().value_or(u""))); }
-    void SetDateTime(const qv_datetime& date) override
+    bool IsTimeOfDay() const override
     {
-        const bool has_time = date.hour || date.minute || date.second || date.milliseconds;
-        StoreValue(FromUtf8(FormatIsoDateTime(date, has_time)));
+        const OptionalText picture = GetFormatPicture();
+        return picture ? PDF::HasTimeAlone(*picture, *document_->GetLocale()) : Find(u"value/time") != nullptr;
     }
+    qv_datetime GetDateTime() const override
+    {
+        return ReadStoredDate(*this, GetValue().value_or(u"")).value_or(qv_datetime());
+    }
+    void SetDateTime(const qv_datetime& date) override { StoreValue(WriteStoredDate(*this, date)); }
 };
 
 class CFieldNumeric final : public CEditField<IFieldNumeric, FieldKind::Numeric> {

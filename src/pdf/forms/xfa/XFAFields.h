@@ -127,10 +127,12 @@ protected:
 
 class IFieldDateTime : public IFieldEdit {
 public:
+    /// The value is a time of day, without a date.
+    virtual bool IsTimeOfDay() const = 0;
     virtual bool HasPicker() const = 0;
     /// Zeros for what the value doesn't say.
     virtual qv_datetime GetDateTime() const = 0;
-    /// Midnight counts as a date alone.
+    /// Midnight counts as a date alone, unless the field is for times.
     virtual void SetDateTime(const qv_datetime& date) = 0;
 
 protected:

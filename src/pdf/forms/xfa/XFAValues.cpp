@@ -9,6 +9,20 @@ namespace QV::PDFXFA {
 
 namespace {
 
+const IFieldDateTime& GetDateField(const IField& field)
+{
+    return dynamic_cast<const IFieldDateTime&>(field);
+}
+
+/// The language's, for fields without a picture.
+std::u16string GetOwnPicture(IDocument& form, const IFieldDateTime& field)
+{
+    constexpr std::uint32_t medium = 4;
+    if (!field.IsTimeOfDay()) return form.GetLocale()->GetDatePattern(medium);
+    const std::u16string pattern = form.GetLocale()->GetTimePattern(medium);
+    return pattern.empty() ? pattern : u"time{" + pattern + u"}";
+}
+
 /// What both directions need of a field.
 struct SPicture {
     SPicture(IDocument& form, const IField& field)
@@ -17,8 +31,7 @@ struct SPicture {
           picture(field.GetFormatPicture().value_or(u"")),
           locale(field.GetLocale().value_or(u""))
     {
-        constexpr std::uint32_t medium = 4;
-        if (picture.empty() && kind == FieldKind::DateTime) picture = form.GetLocale()->GetDatePattern(medium);
+        if (picture.empty() && kind == FieldKind::DateTime) picture = GetOwnPicture(form, GetDateField(field));
         const bool has_picture = kind == FieldKind::Text || kind == FieldKind::Numeric || kind == FieldKind::DateTime;
         is_plain = !has_picture || picture.empty();
     }
@@ -41,8 +54,8 @@ OptionalText ShowValue(IDocument& form, const IField& field, std::u16string_view
         const std::optional<double> number = ParseNumber<double>(ToUtf8(stored));
         return number ? picture.formatter.FormatNumber(number, picture.picture, picture.locale) : std::nullopt;
     }
-    const qv_datetime date = ParseIsoDateTime(ToUtf8(stored));
-    return picture.formatter.FormatDateTime(date, picture.picture, picture.locale);
+    const std::optional<qv_datetime> date = ReadStoredDate(GetDateField(field), stored);
+    return date ? picture.formatter.FormatDateTime(date, picture.picture, picture.locale) : std::nullopt;
 }
 
 OptionalText ReadShownValue(IDocument& form, const IField& field, std::u16string_view shown)
@@ -53,9 +66,19 @@ OptionalText ReadShownValue(IDocument& form, const IField& field, std::u16string
     if (picture.kind == FieldKind::Numeric)
         return picture.formatter.ParseNumber(shown, picture.picture, picture.locale);
     const std::optional<qv_datetime> date = picture.formatter.ParseDateTime(shown, picture.picture, picture.locale);
-    if (!date) return {};
-    const bool has_time = date->hour || date->minute || date->second;
-    return FromUtf8(FormatIsoDateTime(*date, has_time));
+    return date ? OptionalText(WriteStoredDate(GetDateField(field), *date)) : std::nullopt;
+}
+
+std::optional<qv_datetime> ReadStoredDate(const IFieldDateTime& field, std::u16string_view stored)
+{
+    return field.IsTimeOfDay() ? ReadIsoTime(ToUtf8(stored)) : ReadIsoDateTime(ToUtf8(stored));
+}
+
+std::u16string WriteStoredDate(const IFieldDateTime& field, const qv_datetime& date)
+{
+    if (field.IsTimeOfDay()) return FromUtf8(FormatIsoTime(date));
+    const bool has_time = date.hour || date.minute || date.second || date.milliseconds;
+    return FromUtf8(FormatIsoDateTime(date, has_time));
 }
 
 std::shared_ptr<const PDF::IMaskedInput> CreateMask(IDocument& form, const IField& field)

@@ -10,6 +10,9 @@ namespace QV::PDFXFA {
 OptionalText ShowValue(IDocument& form, const IField& field, std::u16string_view stored);
 /// The way back, for a text that somebody typed.
 OptionalText ReadShownValue(IDocument& form, const IField& field, std::u16string_view shown);
+/// Nothing for a text that isn't wholly a date, or a time for fields of these.
+std::optional<qv_datetime> ReadStoredDate(const IFieldDateTime& field, std::u16string_view stored);
+std::u16string WriteStoredDate(const IFieldDateTime& field, const qv_datetime& date);
 /// For typing what is stored. Null for a field whose form doesn't say what a text looks like: numbers and dates are
 /// typed as people write them.
 std::shared_ptr<const PDF::IMaskedInput> CreateMask(IDocument& form, const IField& field);

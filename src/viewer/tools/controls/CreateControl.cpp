@@ -18,7 +18,7 @@ static ControlPtr CreateChoiceControl(const ISmartPtr<PDF::IWidget>& widget, PDF
 
 static ControlPtr CreateTextControl(const ISmartPtr<PDF::IWidget>& widget, PDF::IFieldText& field)
 {
-    if (field.GetDateValue() && !field.IsReadOnly()) return MakeRef<CCalendarField>(widget);
+    if (field.GetDateValue() && !field.IsTimeOfDay() && !field.IsReadOnly()) return MakeRef<CCalendarField>(widget);
     return MakeRef<CTextField>(widget, CTextField::Role::Field);
 }
 

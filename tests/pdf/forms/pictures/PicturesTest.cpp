@@ -198,6 +198,7 @@ TEST_F(Pictures, DatesAreShownAndReadAgain)
     EXPECT_EQ(FormatDate(qv_datetime(), u"zero{'none'}|YYYY-MM-DD"), "none");
     EXPECT_EQ(FormatDate(qv_datetime(), u"YYYY-MM-DD|D"), "");
     EXPECT_EQ(FormatDate(qv_datetime(), u"time{HH:MM}"), "00:00");
+    EXPECT_EQ(FormatDate(qv_datetime(), u"time{HH:MM}|null{'none'}"), "00:00");
     EXPECT_EQ(FormatDate({}, u"time{HH:MM}"), "");
 }
 
