@@ -199,7 +199,8 @@ public:
     /// -1 for what isn't here.
     virtual std::int32_t IndexOf(const IRichObject& object) const = 0;
     virtual IRichObject& CreateObject(std::uint32_t index, ObjectType type) = 0;
-    /// Code 0x4008 for an object that can't be shown here, such as one of another PDF document.
+    /// Code 0x4008 for an object that can't be shown here, such as one of another PDF document, or one that shows this
+    /// content itself.
     virtual IRichObject& InsertCopy(std::uint32_t index, IRichObject& object) = 0;
     /// A line, a circle and so on; see `IShapeObject`. An unknown kind gives a plain group.
     virtual IRichGroup& CreateShape(std::uint32_t index, std::uint32_t kind) = 0;

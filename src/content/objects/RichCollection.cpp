@@ -1,12 +1,14 @@
 #include "content/objects/RichCollection.h"
 
 #include "content/Transfer.h"
+#include "content/objects/ContentWalk.h"
 #include "content/objects/MarkPoint.h"
 #include "content/objects/RichComposite.h"
 #include "content/objects/RichGroup.h"
 #include "content/objects/RichRaster.h"
 #include "content/objects/RichText.h"
 #include "content/objects/RichVector.h"
+#include "pdf/content/xoforms/XOForm.h"
 
 namespace QV::Content {
 
@@ -182,6 +184,34 @@ void CRichCollection::CheckSource(const CRichContent& source) const
         ThrowError(Error::InvalidUse);
 }
 
+/// Whether something shows a content, by itself or by what it holds.
+static bool LeadsTo(const SInnerContent& inner, CRichContent& wanted)
+{
+    IRichContentProvider& place = wanted.GetNeededProvider();
+    if (inner.content && !place.GetDocumentService())
+        for (const ISmartPtr<CRichContent>& shown : ListContents(*inner.content, Unopened::PassOver))
+            if (shown == &wanted) return true;
+
+    IRichContentProvider* provider = inner.content ? inner.content->GetProvider() : nullptr;
+    const ISmartPtr<PDF::IXOFormEx> form =
+        provider ? ISmartPtr<PDF::IXOFormEx>(provider->GetForm()) : PDF::CXOForm::FromObject(inner.source);
+    // Nothing shows a page.
+    if (!form || !place.GetForm()) return false;
+    const auto* from = QueryInterface<IRichContentProvider>(form.Get());
+    const auto* to = QueryInterface<IRichContentProvider>(place.GetForm());
+    return from->GetDocumentService() == to->GetDocumentService() && !from->IsCompatible(*to);
+}
+
+void CRichCollection::CheckCopies(const std::vector<CBaseObject*>& copies) const
+{
+    CRichCollection list(content_, nullptr);
+    list.objects_ = copies;
+    InnerContents inner;
+    VisitObjects(list, [&](CBaseObject& object) { object.AddInner(inner, false); });
+    for (const SInnerContent& one : inner)
+        if (LeadsTo(one, content_)) ThrowError(Error::InvalidUse);
+}
+
 IRichObject& CRichCollection::InsertCopy(std::uint32_t index, IRichObject& object)
 {
     CheckUnlocked();
@@ -191,6 +221,7 @@ IRichObject& CRichCollection::InsertCopy(std::uint32_t index, IRichObject& objec
     const CCopyScope scope(content_, GetTurnBetween(source.GetRootContent(), content_));
     CBaseObject& copy = source.Clone(*this);
     copy.InitMatrix(copy.GetOwnMatrix() * content_.GetCopyTurn());
+    CheckCopies({&copy});
     InsertRecorded(index, copy);
     NotifyChanged();
     return copy.GetInterface();
@@ -212,6 +243,7 @@ void CRichCollection::InsertCopies(std::uint32_t index, IRichCollection& objects
         copies.push_back(&object->Clone(*this));
         copies.back()->InitMatrix(copies.back()->GetOwnMatrix() * content_.GetCopyTurn());
     }
+    CheckCopies(copies);
     const auto step = BeginStep(content_);
     for (CBaseObject* copy : copies) InsertRecorded(index++, *copy);
     NotifyChanged();

@@ -66,6 +66,8 @@ private:
 
     void CheckUnlocked() const;
     void CheckSource(const CRichContent& source) const;
+    /// Shown in what it shows itself, a copy would have no end: code 0x4008.
+    void CheckCopies(const std::vector<CBaseObject*>& copies) const;
     void InsertRecorded(std::uint32_t index, CBaseObject& object, CRichCollection* from = nullptr);
     void RemoveRecorded(std::uint32_t index);
 

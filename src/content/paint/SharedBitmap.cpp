@@ -49,9 +49,11 @@ static std::optional<std::pair<std::uint32_t, std::uint32_t>> ReadEncodedSize(co
     return {};
 }
 
-/// Whoever opens a PDF shows its pictures as they are stored.
-static bool IsStoredUpright(const StreamPtr& stream)
+/// Whoever opens a PDF shows its pictures as they are stored, and looks for what is transparent in a mask beside them.
+static bool ShowsAsStored(const StreamPtr& stream)
 {
+    stream->Rewind();
+    if (const auto jpx = Encoders::GetJpxInfo(stream); jpx && jpx->alpha) return false;
     const std::optional<Imaging::PictureHeader> header = Graphics::GetImageInfo(stream);
     return !header || header->orientation == 1;
 }
@@ -88,7 +90,7 @@ void CSharedBitmap::Load(const StreamPtr& host_stream, COutputBudget* pixels)
 {
     const StreamPtr stream = TakeHostStream(host_stream);
     if (!stream) return;
-    if (const auto size = ReadEncodedSize(stream); size && IsStoredUpright(stream)) {
+    if (const auto size = ReadEncodedSize(stream); size && ShowsAsStored(stream)) {
         CheckSize(size->first, size->second);
         return Take(nullptr, stream, size->first, size->second);
     }

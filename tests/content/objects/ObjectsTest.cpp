@@ -166,6 +166,27 @@ TEST(RichObjects, NeverLeadBackToThemselves)
         a.SetMask(&b);
         EXPECT_THROW(b.SetMask(&a), CException);
         EXPECT_THROW(a.SetMask(&a), CException);
+
+        IRichCollection& inside = inner->GetObjects();
+        const std::uint32_t count = inside.GetCount();
+        const auto refuses = [&](IRichObject& object) {
+            return Tools::CodeOf([&] { inside.InsertCopy(0, object); }) == Error::InvalidUse;
+        };
+        EXPECT_TRUE(refuses(outer));
+        EXPECT_TRUE(refuses(content.GetClipboard().Add(0, outer)));
+        EXPECT_EQ(Tools::CodeOf([&] { inside.InsertCopies(0, objects); }), Error::InvalidUse);
+        auto& group = Tools::Add<CRichGroup>(objects);
+        group.GetChildren().InsertCopy(0, outer);
+        EXPECT_TRUE(refuses(group));
+        auto& tiles = static_cast<IPatternBrush&>(content.CreateBrush(BrushKind::Pattern));
+        tiles.SetContent(*inner);
+        static_cast<CRichVector&>(b).SetFillBrush(&tiles);
+        EXPECT_TRUE(refuses(b));
+        a.SetMask(&outer);
+        EXPECT_TRUE(refuses(a));
+        EXPECT_EQ(inside.GetCount(), count);
+        // Beside each other, and in what shows neither.
+        inside.InsertCopy(0, AddComposite(objects, {1, 2, 3, 4}));
     };
     CRCHolder holder;
     check(*holder.CreateRichContent(300, 400, 0));
@@ -327,6 +348,13 @@ TEST(SharedBitmap, KeepsWhatIsEncodedAndItsSize)
     ASSERT_TRUE(bitmap->GetBitmap());
     EXPECT_EQ(bitmap->GetBitmap()->GetWidth(), 50u);
     EXPECT_THROW(bitmap->SetEncodedStream(encode(51, Graphics::ImageContainer::JPEG)), CException);
+    // Nobody looks for the alpha of a picture that is stored like this.
+    const Tools::CTempFolder folder;
+    ASSERT_TRUE(
+        folder.Run("/usr/bin/python3 -c 'from PIL import Image; Image.new(\"RGBA\", (50, 40)).save(\"a.jp2\")'"))
+        << folder.output;
+    bitmap->Load(Tools::MakeStream(folder.Read("a.jp2")));
+    EXPECT_FALSE(bitmap->GetEncodedStream());
     bitmap->Load(Tools::MakeStream("no picture"));
     EXPECT_EQ(bitmap->GetWidth(), 50u);
 }
