@@ -251,6 +251,11 @@ void CDocument::UnloadPages()
 
 // As a whole
 
+std::u16string CDocument::GetDocumentText(DocumentText text)
+{
+    return GetOwner().GetDocumentText(text);
+}
+
 ISmartPtr<Graphics::IBitmapDataEx> CDocument::RenderPages(const CColorValue& background, std::uint32_t resolution,
                                                           std::uint32_t flags, std::uint32_t first, std::int32_t last)
 {

@@ -3,6 +3,7 @@
 
 #include "platform/Kinds.h"
 #include "platform/documents/BaseEventDocument.h"
+#include "platform/documents/DocumentTexts.h"
 #include "xps/DocumentEx.h"
 #include "xps/pages/DocStructure.h"
 #include "xps/pages/NamedDests.h"
@@ -15,7 +16,7 @@ namespace QV::XPS {
 class CPackage;
 class CPageCloner;
 
-class CDocument final : public CBaseEventDocument<IDocumentEx> {
+class CDocument final : public CBaseEventDocument<IDocumentEx>, public IHasDocumentTexts {
 public:
     CDocument(CPackage& package, const ISmartPtr<OPC::XmlPart>& part);
     ~CDocument() override;
@@ -53,6 +54,9 @@ public:
     ISignatureSpots& GetSignatureSpots() override { return GetSpots(); }
     INamedDestsEx& GetNamedDestinations() override { return GetNames(); }
     IDocStructureEx* GetDocStructure(bool create) override { return GetStructure(create); }
+
+    /// Those of the package.
+    std::u16string GetDocumentText(DocumentText text) override;
 
     // For those who stand in the library.
 

@@ -34,7 +34,8 @@ public:
     /// A copy of a page of any package, with what it uses, but without its links.
     virtual ISmartPtr<IPageEx> ImportPage(IPageEx& source, std::uint32_t index) = 0;
 
-    /// Pictures in a chain; -1 for the last page. Code 0x4007 for others that aren't there.
+    /// Pictures in a chain; -1 for the last page. Code 0x4007 for others that aren't there. Without a colour the
+    /// background is white.
     virtual ISmartPtr<Graphics::IBitmapDataEx> RenderPages(const CColorValue& background, std::uint32_t resolution,
                                                            std::uint32_t flags, std::uint32_t first,
                                                            std::int32_t last) = 0;

@@ -335,6 +335,18 @@ ICoreProperties* CPackage::GetCoreProperties()
     return properties_.get();
 }
 
+std::u16string CPackage::GetDocumentText(DocumentText text)
+{
+    const ICoreProperties* properties = GetCoreProperties();
+    if (!properties) return {};
+    switch (text) {
+    case DocumentText::Title: return properties->GetTitle().value_or(u"");
+    case DocumentText::Subject: return properties->GetSubject().value_or(u"");
+    case DocumentText::Author: return properties->GetCreator().value_or(u"");
+    }
+    return {};
+}
+
 void CPackage::ResetCoreProperties(bool remove_only)
 {
     GetDocuments();

@@ -3,6 +3,7 @@
 
 #include "platform/Kinds.h"
 #include "platform/documents/BaseEventDocument.h"
+#include "platform/documents/DocumentTexts.h"
 #include "platform/documents/MappedPages.h"
 #include "xps/Documents.h"
 #include "xps/package/CoreProperties.h"
@@ -16,7 +17,7 @@ class CAnnots;
 class CPackageParts;
 class CSignatures;
 
-class CPackage final : public CBaseEventDocument<IPackageEx>, public IPageMap {
+class CPackage final : public CBaseEventDocument<IPackageEx>, public IPageMap, public IHasDocumentTexts {
 public:
     CPackage();
     ~CPackage() override;
@@ -66,6 +67,8 @@ public:
     SSourcePage GetSourcePage(std::uint32_t page) override;
     std::optional<std::uint32_t> FindPage(const IBaseDocument& document, std::uint32_t page,
                                           std::uint32_t from) override;
+
+    std::u16string GetDocumentText(DocumentText text) override;
 
     // For those who stand in the library.
 

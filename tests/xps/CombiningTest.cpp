@@ -2,8 +2,11 @@
 
 #include "codecs/images/StreamBitmap.h"
 #include "composed/ImageDocument.h"
+#include "composed/sheets/Layout.h"
+#include "content/Objects.h"
 #include "platform/App.h"
 #include "platform/graphics/FrameChain.h"
+#include "platform/text/AutoText.h"
 #include "xps/Navigation.h"
 
 using namespace QV;
@@ -22,6 +25,27 @@ ISmartPtr<CPackage> SaveAndLoad(CPackage& package)
 constexpr std::uint32_t all = CombineFlag::Links | CombineFlag::Outline;
 
 } // namespace
+
+TEST(XPSCombining, SheetsKnowTheTitleOfTheirPackage)
+{
+    const auto package = Load(CPackageWriter().Write({""}));
+    package->ResetCoreProperties(false);
+    package->GetCoreProperties()->SetTitle(u"Novel");
+    package->GetCoreProperties()->SetCreator(u"Poet");
+    for (const ISmartPtr<IBaseDocument>& source :
+         {ISmartPtr<IBaseDocument>(package), ISmartPtr<IBaseDocument>(package->GetDocumentSequence().GetDocument(0))}) {
+        const ISmartPtr<Layout::IDocument> layout = CApp::Instance().GetFactory().CreateLayoutDocument();
+        layout->SetSource(source);
+        const Layout::DecoPtr header = layout->CreateDecoElement();
+        auto& text = dynamic_cast<Content::IRichText&>(
+            header->GetContent()->GetObjects().CreateObject(0, Content::ObjectType::Text));
+        using namespace Content;
+        text.GetAutoTextPattern()->SetPattern(
+            std::u16string{AutoTextMark::Title, u'/', AutoTextMark::Subject, u'/', AutoTextMark::Author});
+        header->CreateViewable({100, 100}, {0, 0, 100, 100}, nullptr);
+        EXPECT_EQ(text.GetText(), u"Novel/ /Poet");
+    }
+}
 
 TEST(XPSCombining, DocumentsAreJoinedThoughTheirPartsHaveTheSameNames)
 {

@@ -1,5 +1,6 @@
 #include "composed/sheets/DecoElement.h"
 
+#include "composed/sheets/LayoutDocument.h"
 #include "graphics/contexts/DrawingContext.h"
 #include "pdf/content/xoforms/XOForm.h"
 #include "platform/documents/BaseEventDocument.h"
@@ -87,6 +88,8 @@ private:
 ISmartPtr<Viewer::IDocumentProvider> CDecoElement::CreateViewable(const qv_size& page, const qv_rect& visible,
                                                                   const qv_matrix* matrix)
 {
+    // Texts with page numbers say nothing until they have been asked.
+    layout_.Get().PrepareDecoration(*this, {});
     return MakeRef<CDecoViewable>(content_, page, visible, matrix ? *matrix : qv_matrix());
 }
 

@@ -1,20 +1,24 @@
 // Drawings for sheets, alone and as documents of their own.
 #pragma once
 
-#include "composed/sheets/Layout.h"
+#include "composed/sheets/Page.h"
 #include "content/RichContent.h"
 
 namespace QV::Layout {
 
 class CDecoElement final : public CRefCounter<IDecoElementEx> {
 public:
-    explicit CDecoElement(const ISmartPtr<Content::CRichContent>& content) : content_(content) {}
+    CDecoElement(CLayoutDocument& layout, const ISmartPtr<Content::CRichContent>& content)
+        : layout_(layout),
+          content_(content)
+    {}
 
     ISmartPtr<Content::IRichContent> GetContent() override { return content_; }
     ISmartPtr<Viewer::IDocumentProvider> CreateViewable(const qv_size& page, const qv_rect& visible,
                                                         const qv_matrix* matrix) override;
 
 private:
+    CLayoutLink layout_;
     ISmartPtr<Content::CRichContent> content_;
 };
 

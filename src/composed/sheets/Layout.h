@@ -97,7 +97,8 @@ public:
                       std::uint32_t annotation_mask) = 0;
     virtual bool DrawForPrint(Graphics::IDrawingContextEx& context, const qv_matrix* matrix, std::uint32_t flags,
                               std::uint32_t annotation_mask) = 0;
-    /// As large as the sheet under the matrix. Code 0x4007 for a size that no picture has.
+    /// As large as the sheet under the matrix. Code 0x4007 for a size that no picture has. Without a colour
+    /// the background is white.
     virtual ISmartPtr<Graphics::IBitmapData> RenderToBitmap(const CColorValue& background, const qv_matrix* matrix,
                                                             std::uint32_t flags, std::uint32_t annotation_mask) = 0;
 
@@ -134,7 +135,8 @@ public:
     /// The sheets, the settings of a rule, which may be null, and a copy of the source when it is a PDF document. Code
     /// 0x4006 when a sheet shows pages of another document.
     virtual void SaveLayout(const StreamPtr& output, const ISmartPtr<IProvider>& provider, bool with_source) = 0;
-    /// Takes the place of all sheets, and of the source where the file has one.
+    /// Takes the place of all sheets, and of the source where the file has one. A file
+    /// of `SaveProvider` has no sheets and is refused.
     virtual void LoadPages(const StreamPtr& input) = 0;
     /// Only the settings, for other documents.
     virtual void SaveProvider(const StreamPtr& output, const ISmartPtr<IProvider>& provider) = 0;

@@ -7,6 +7,7 @@
 #include "composed/sheets/PosterProvider.h"
 #include "composed/sheets/TableProvider.h"
 #include "composed/sheets/ViewableDocument.h"
+#include "content/objects/RichCollection.h"
 #include "graphics/printing/PrintProvider.h"
 #include "pdf/core/DocumentEx.h"
 #include "pdf/core/document/DocProperties.h"
@@ -112,12 +113,21 @@ void CLayoutDocument::CompactPage(std::uint32_t index)
 
 DecoPtr CLayoutDocument::CreateDecoElement()
 {
-    return MakeRef<CDecoElement>(holder_.CreateRichContent(0, 0, 0));
+    return MakeRef<CDecoElement>(*this, holder_.CreateRichContent(0, 0, 0));
 }
 
-DecoPtr CLayoutDocument::CreateDecoFromForm(const ISmartPtr<PDF::CDoc>& document, PDF::IXOFormEx& form)
+DecoPtr CLayoutDocument::CreateDecoFromForm(PDF::IXOFormEx& form)
 {
-    return MakeRef<CDecoElement>(holder_.CreateItem(document, form, 0));
+    const DecoPtr decoration = CreateDecoElement();
+    const ISmartPtr<Content::CRichContent> stored = holder_.CreateItem(nullptr, form, 0);
+    if (stored->GetObjectCount() == 0) return decoration;
+    Content::CRichCollection& objects = GetDecoContent(*decoration)->GetCollection();
+    objects.InsertCopies(0, stored->GetObjects());
+    // Copies turn with the y axis, which points up in forms. Decorations are stored with y down, though.
+    const qv_matrix upright = stored->GetViewMatrix().GetInverse() * stored->GetBaseMatrix();
+    for (Content::CBaseObject* object : objects.GetList()) object->InitMatrix(object->GetOwnMatrix() * upright);
+    objects.NotifyChanged();
+    return decoration;
 }
 
 ISmartPtr<IProvider> CLayoutDocument::CreateProvider(ProviderType type)
@@ -144,20 +154,20 @@ bool CLayoutDocument::PrepareDecoration(IDecoElementEx& decoration, const SDecoP
 }
 
 /// Empty where nothing is known of it.
-std::u16string CLayoutDocument::GetDocumentText(char16_t mark) const
+std::u16string CLayoutDocument::GetSourceText(DocumentText text) const
 {
-    auto* document = dynamic_cast<PDF::IDocumentEx*>(source_.Get());
-    if (!document) return {};
-    using namespace Content;
-    const auto get_text = [&](const char16_t* key) {
-        return document->GetProperties().GetInfoText(key).value_or(std::u16string());
-    };
-    switch (mark) {
-    case AutoTextMark::Title: return get_text(u"Title");
-    case AutoTextMark::Subject: return get_text(u"Subject");
-    case AutoTextMark::Author: return get_text(u"Author");
+    if (auto* document = dynamic_cast<PDF::IDocumentEx*>(source_.Get())) {
+        constexpr const char16_t* keys[] = {u"Title", u"Subject", u"Author"};
+        return document->GetProperties().GetInfoText(keys[std::size_t(text)]).value_or(std::u16string());
     }
-    const bool has_page = place_.placeholder != NoPage && place_.source_page < source_viewable_->GetPageCount();
+    auto* document = dynamic_cast<IHasDocumentTexts*>(source_.Get());
+    return document ? document->GetDocumentText(text) : std::u16string();
+}
+
+std::u16string CLayoutDocument::GetSourceLabel() const
+{
+    const bool has_page = dynamic_cast<PDF::IDocumentEx*>(source_.Get()) && place_.placeholder != NoPage &&
+                          place_.source_page < source_viewable_->GetPageCount();
     return has_page ? source_viewable_->GetPageLabel(place_.source_page) : std::u16string();
 }
 
@@ -166,6 +176,7 @@ std::u16string CLayoutDocument::GetMarkText(char16_t mark) const
     const auto number = [](std::uint32_t value, bool is_known) {
         return is_known ? FromUtf8(std::to_string(value)) : std::u16string(u"?");
     };
+    const auto show = [](const std::u16string& text) { return text.empty() ? std::u16string(u" ") : text; };
     const bool is_page = place_.placeholder != NoPage;
     using namespace Content;
     switch (mark) {
@@ -178,13 +189,10 @@ std::u16string CLayoutDocument::GetMarkText(char16_t mark) const
         const std::uint32_t count = source_viewable_ ? source_viewable_->GetPageCount() : 0;
         return number(count, is_page && count != 0);
     }
-    case AutoTextMark::PageLabel:
-    case AutoTextMark::Title:
-    case AutoTextMark::Subject:
-    case AutoTextMark::Author: {
-        const std::u16string text = GetDocumentText(mark);
-        return text.empty() ? u" " : text;
-    }
+    case AutoTextMark::PageLabel: return show(GetSourceLabel());
+    case AutoTextMark::Title: return show(GetSourceText(DocumentText::Title));
+    case AutoTextMark::Subject: return show(GetSourceText(DocumentText::Subject));
+    case AutoTextMark::Author: return show(GetSourceText(DocumentText::Author));
     default: return u"?";
     }
 }

@@ -5,6 +5,7 @@
 #include "content/RCHolder.h"
 #include "platform/documents/BaseEventDocument.h"
 #include "platform/documents/DocumentProvider.h"
+#include "platform/documents/DocumentTexts.h"
 #include "platform/documents/ShownDocuments.h"
 #include "platform/text/AutoText.h"
 
@@ -70,11 +71,12 @@ public:
     /// Gives the texts of a decoration what they say at this place. Whether some of them depend on it.
     bool PrepareDecoration(IDecoElementEx& decoration, const SDecoPlace& place);
     /// What a form shows, as a decoration.
-    DecoPtr CreateDecoFromForm(const ISmartPtr<PDF::CDoc>& document, PDF::IXOFormEx& form);
+    DecoPtr CreateDecoFromForm(PDF::IXOFormEx& form);
 
 private:
     std::u16string GetMarkText(char16_t mark) const;
-    std::u16string GetDocumentText(char16_t mark) const;
+    std::u16string GetSourceText(DocumentText text) const;
+    std::u16string GetSourceLabel() const;
 
     ISmartPtr<CLifeMark> mark_ = MakeRef<CLifeMark>();
     /// Outlives the decorations of the sheets.

@@ -30,7 +30,7 @@ qv_matrix GetMirror(const qv_rect& box)
 }
 
 /// A page with a watermark for each decoration, by its name.
-StreamPtr WriteDecorations(const CDecoNames& names)
+StreamPtr WriteDecorations(CLayoutDocument& layout, const CDecoNames& names)
 {
     const ISmartPtr<PDF::CDoc> store = PDF::CDoc::Create();
     const ISmartPtr<PDF::IPageEx> page = store->GetPages()->InsertPage(0);
@@ -38,6 +38,8 @@ StreamPtr WriteDecorations(const CDecoNames& names)
     PDF::CObjectStorage& factory = store->GetDOMService().GetObjectStorage();
     PDF::IArray* annotations = factory.MakeArray();
     for (const auto& [name, decoration] : names.GetAll()) {
+        // Texts with page numbers that say nothing yet would leave nothing behind.
+        layout.PrepareDecoration(*decoration, {});
         const ISmartPtr<PDF::IXOFormEx> form = CreateFormFromDeco(*decoration, store->GetDOMService());
         form->SetMatrix(form->GetMatrix() * GetMirror(form->GetBBox()));
         PDF::IDictionary* looks = factory.MakeDictionary();
@@ -70,14 +72,14 @@ void ReadDecorations(CLayoutDocument& layout, const StreamPtr& file, CDecoNames&
         const auto form = looks ? PDF::CXOForm::FromObject(looks->Get("N")) : nullptr;
         if (!form || !name) continue;
         form->SetMatrix(form->GetMatrix() * GetMirror(form->GetBBox()));
-        names.Add(name->GetText(), layout.CreateDecoFromForm(store, *form));
+        names.Add(name->GetText(), layout.CreateDecoFromForm(*form));
     }
 }
 
 /// One for each operation.
 class CPackageWriter {
 public:
-    CPackageWriter() : root_(*description_->GetRoot(u"layout")) {}
+    explicit CPackageWriter(CLayoutDocument& layout) : layout_(layout), root_(*description_->GetRoot(u"layout")) {}
 
     void AddSource(const ISmartPtr<IBaseDocument>& source)
     {
@@ -89,11 +91,11 @@ public:
         document->GetDOMService().WriteCopy(file);
         AddEntry(name, file);
     }
-    void AddPages(const CLayoutDocument& layout)
+    void AddPages()
     {
         XML::Node& pages = *root_.AddChild(u"pages");
-        for (std::uint32_t index = 0; index < layout.GetPageCount(); ++index)
-            AddPage(*pages.AddChild(u"page"), *layout.GetSheet(index));
+        for (std::uint32_t index = 0; index < layout_.GetPageCount(); ++index)
+            AddPage(*pages.AddChild(u"page"), *layout_.GetSheet(index));
     }
     void AddProvider(IProvider& provider)
     {
@@ -109,7 +111,7 @@ public:
         if (!decorations_.GetAll().empty()) {
             const std::u16string name = MakeEntryName();
             root_.SetAttribute(u"decostore", name);
-            AddEntry(name, WriteDecorations(decorations_));
+            AddEntry(name, WriteDecorations(layout_, decorations_));
         }
         const StreamPtr text = CreateMemoryStream();
         description_->Save(*text, true);
@@ -153,6 +155,7 @@ private:
         settings.Visit(u"background", back);
     }
 
+    CLayoutDocument& layout_;
     ZIP::Archive archive_;
     ISmartPtr<XML::Document> description_ = MakeRef<XML::Document>();
     XML::Node& root_;
@@ -185,7 +188,9 @@ public:
     {
         std::vector<ISmartPtr<CPage>> sheets;
         const XML::Node* pages = root_->FindChild(u"pages");
-        for (XML::Node* node = pages ? pages->GetFirstChild() : nullptr; node; node = node->GetNextSibling())
+        // A scheme alone, which would empty the layout.
+        if (!pages) ThrowError(Error::InvalidFormat);
+        for (XML::Node* node = pages->GetFirstChild(); node; node = node->GetNextSibling())
             if (node->GetName() == u"page") sheets.push_back(ReadPage(*node));
         return sheets;
     }
@@ -268,9 +273,9 @@ void CLayoutDocument::SaveLayout(const StreamPtr& output, const ISmartPtr<IProvi
     for (const ISmartPtr<CPage>& sheet : sheets_)
         for (std::uint32_t index = 0; index < sheet->GetPlaceholderCount(); ++index)
             if (sheet->GetPlace(index)->GetViewable()) ThrowError(Error::NotImplemented);
-    CPackageWriter package;
+    CPackageWriter package(*this);
     if (with_source) package.AddSource(source_);
-    package.AddPages(*this);
+    package.AddPages();
     if (provider) package.AddProvider(*provider);
     package.Save(output);
 }
@@ -278,7 +283,7 @@ void CLayoutDocument::SaveLayout(const StreamPtr& output, const ISmartPtr<IProvi
 void CLayoutDocument::SaveProvider(const StreamPtr& output, const ISmartPtr<IProvider>& provider)
 {
     if (!output || !provider) ThrowError(Error::InvalidParam);
-    CPackageWriter package;
+    CPackageWriter package(*this);
     package.AddProvider(*provider);
     package.Save(output);
 }

@@ -111,8 +111,8 @@ ISmartPtr<Graphics::IBitmapData> CPage::RenderToBitmap(const CColorValue& backgr
         ThrowError(Error::InvalidParam);
     const auto context =
         Graphics::CBitmapContext::Create(std::uint32_t(shown.width), std::uint32_t(shown.height), {96, 96}, false);
-    const double opacity = background.GetKind() == ColorKind::RGBA8 ? background.GetBytes()[3] / 255.0 : 1;
-    context->EraseBackground(background, opacity, true);
+    const CColorValue paper = Graphics::GetPageBackground(background);
+    context->EraseBackground(paper, paper.GetFloats()[3], true);
     bool goes_on = Draw(*context, matrix, flags, annotation_mask);
     while (goes_on) goes_on = context->ContinueRendering(false);
     return context->CreateBitmapData(false);

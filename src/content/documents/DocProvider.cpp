@@ -259,8 +259,8 @@ ISmartPtr<Graphics::IBitmapDataEx> CRCDocProvider::RenderPage(std::uint32_t page
     const auto context =
         Graphics::CBitmapContext::Create(to_pixels(shown.width), to_pixels(shown.height), {96, 96}, false);
     context->Open();
-    const double opacity = background.GetKind() == ColorKind::RGBA8 ? background.GetBytes()[3] / 255.0 : 1;
-    context->EraseBackground(background, opacity, false);
+    const CColorValue paper = Graphics::GetPageBackground(background);
+    context->EraseBackground(paper, paper.GetFloats()[3], true);
     const qv_matrix place = matrix * qv_matrix::Translation(-shown.x, -shown.y);
     // A page that can't be drawn is no blank one.
     if (context->StartRendering(Graphics::CreateRichContentRenderer(*context, *content), &place, &box,

@@ -29,6 +29,11 @@ ISmartPtr<CBitmapContext> CBitmapContext::Create(std::uint32_t width, std::uint3
     return context;
 }
 
+CColorValue GetPageBackground(const CColorValue& color)
+{
+    return color.GetKind() == ColorKind::None ? CColorValue(ColorKind::RGBA, {1, 1, 1, 1}) : color.ToRGBA();
+}
+
 void CBitmapContext::EraseBackground(const CColorValue& color, double opacity, bool replace)
 {
     is_opaque_ = opacity > 0.995;

@@ -32,4 +32,7 @@ private:
     bool is_opaque_ = false;
 };
 
+/// What lies behind a page, as RGBA: without a colour it is white, as paper is.
+CColorValue GetPageBackground(const CColorValue& color);
+
 } // namespace QV::Graphics

@@ -23,7 +23,7 @@ public:
     virtual ISmartPtr<IOutlineItem> FindOutlineItem(std::uint32_t page) const = 0;
     /// Turns links to files of the source into links to pages, once all pages are there.
     virtual void ResolveLinks() = 0;
-    /// Pictures in a chain, at `resolution` dots per inch.
+    /// Pictures in a chain, at `resolution` dots per inch. Without a colour the background is white.
     virtual ISmartPtr<Graphics::IBitmapData> RenderPages(const CColorValue& background, std::uint32_t resolution,
                                                          std::uint32_t first, std::uint32_t last) = 0;
     virtual std::u16string GetText(std::uint32_t first, std::uint32_t last) = 0;

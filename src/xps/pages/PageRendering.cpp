@@ -2,6 +2,7 @@
 #include "base/Numbers.h"
 #include "codecs/images/ImageFiles.h"
 #include "graphics/Limits.h"
+#include "graphics/contexts/BitmapContext.h"
 #include "graphics/contexts/BlockBudget.h"
 #include "graphics/pages/PDFRendering.h"
 #include "pdf/content/text/TextOptions.h"
@@ -86,7 +87,7 @@ ISmartPtr<Graphics::IBitmapDataEx> CPage::CreateBitmap(const CColorValue& backgr
     if (!(width >= 1 && height >= 1 && width * height <= Graphics::Limits::PagePixels)) ThrowError(Error::InvalidParam);
     const ISmartPtr<Drawing::Bitmap> drawn = Drawing::Bitmap::Create({std::int32_t(width), std::int32_t(height)});
     const Drawing::TargetPtr target = Drawing::Target::CreateForBitmap(drawn);
-    const CColorValue color = background.ToRGBA();
+    const CColorValue color = Graphics::GetPageBackground(background);
     const float alpha = color.GetFloats()[3];
     target->Clear({color.GetFloats()[0], color.GetFloats()[1], color.GetFloats()[2], alpha});
     const auto context = MakeRef<Graphics::IDrawingContextEx>(target);

@@ -3,6 +3,7 @@
 #include "composed/sheets/Providers.h"
 #include "content/Objects.h"
 #include "graphics/contexts/BitmapContext.h"
+#include "html/RichTextDocument.h"
 #include "pdf/content/PagesEx.h"
 #include "pdf/core/Doc.h"
 #include "platform/App.h"
@@ -207,6 +208,18 @@ TEST(Layout, DrawsWhatLiesOnASheet)
     layout->RemovePage(0);
     EXPECT_FALSE(context->ContinueRendering(false));
     EXPECT_EQ(CPicture(context->CreateBitmapData(false)).GetColor(105, 55), Blue);
+}
+
+TEST(Layout, PaperIsWhiteWithoutAColor)
+{
+    const ISmartPtr<IDocument> layout = MakeLayout(MakeBook(1));
+    const auto text = CApp::Instance().GetFactory().CreateRichTextDocument();
+    text->ImportMarkup(Tools::MakeStream("text"), 0);
+    for (const auto& picture :
+         {layout->AddPage(100, 100)->RenderToBitmap({}, nullptr, 0, 0), text->RenderPages({}, 72, 0, 0)}) {
+        EXPECT_EQ(picture->GetPixelFormat(), Graphics::PixelRGB24);
+        EXPECT_EQ(CPicture(picture).GetColor(99, 99), Nothing);
+    }
 }
 
 TEST(Layout, TellsEachSheetWhichItIs)
@@ -571,6 +584,45 @@ TEST(Layout, ComesBackFromAFile)
     EXPECT_EQ(CodeOf([&] { layout->SaveLayout(file, nullptr, true); }), Error::NotImplemented);
 }
 
+/// Below and beside what is there.
+static void AddSecondHeader(Content::IRichContent& content)
+{
+    WriteHeader(content);
+    for (std::uint32_t index = 0; index < 3; ++index) {
+        Content::IRichObject& object = content.GetObjects().GetItem(index);
+        object.SetMatrix(object.GetMatrix() * qv_matrix::Translation(30, 100));
+    }
+}
+
+TEST(Layout, DecorationsAreStoredBeforeTheyAreDrawnAndGoOnAsTheyWere)
+{
+    const ISmartPtr<IDocument> layout = MakeLayout(MakeBook(2));
+    const DecoPtr decoration = layout->CreateDecoElement();
+    WriteHeader(*decoration->GetContent());
+    layout->AddPage(300, 400)->SetDecoOver(decoration);
+    const auto office = Make<IOfficeProvider>(layout, ProviderType::Office);
+    WriteHeader(*office->SetHeader(true, Alignment::Start, true, 0));
+    const StreamPtr sheets = CreateMemoryStream(), scheme = CreateMemoryStream();
+    layout->SaveLayout(sheets, nullptr, true);
+    layout->SaveProvider(scheme, office);
+
+    const ISmartPtr<IDocument> opened = EntryPoint()->GetFactory().CreateLayoutDocument();
+    opened->LoadPages(sheets);
+    AddSecondHeader(*decoration->GetContent());
+    AddSecondHeader(*opened->GetPage(0)->GetDecoOver()->GetContent());
+    office->Layout(1);
+    opened->LoadProvider(scheme)->Layout(1);
+    ASSERT_EQ(opened->GetPageCount(), 3u);
+    for (std::uint32_t sheet = 0; sheet < 3; ++sheet) {
+        const auto expected = layout->GetPage(sheet)->RenderToBitmap(White(), nullptr, 0, 0);
+        const auto shown = opened->GetPage(sheet)->RenderToBitmap(White(), nullptr, 0, 0);
+        EXPECT_EQ(CountDifferences(expected, shown), 0) << sheet;
+    }
+    // Sheets would go, and none would come.
+    EXPECT_EQ(CodeOf([&] { opened->LoadPages(scheme); }), Error::InvalidFormat);
+    EXPECT_EQ(opened->GetPageCount(), 3u);
+}
+
 TEST(Layout, SpoiltFilesChangeNothing)
 {
     const auto load = [](const std::string& description) {
@@ -581,7 +633,7 @@ TEST(Layout, SpoiltFilesChangeNothing)
         layout->AddPage(10, 10);
         const StreamPtr file = Tools::MakeStream(folder.Read("layout.zip"));
         const std::uint32_t code = CodeOf([&] {
-            layout->LoadPages(file);
+            if (description.find("<provider") == description.npos) layout->LoadPages(file);
             if (const ISmartPtr<IProvider> provider = layout->LoadProvider(file)) provider->Layout(0);
         });
         return code;
