@@ -1,4 +1,5 @@
 #include "graphics/printing/PrintControl.h"
+#include "codecs/images/ImageFiles.h"
 #include "codecs/images/StreamBitmap.h"
 #include "graphics/contexts/BitmapContext.h"
 #include "graphics/pages/PDFRendering.h"
@@ -353,6 +354,35 @@ TEST(PrintControl, PhotographsThatFewCanReadShowToo)
     }
 }
 
+TEST(PrintControl, PicturesKeepTheirOwnMasks)
+{
+    const auto make_brush = [](std::uint32_t left, std::uint32_t right, double x) {
+        const ISmartPtr<Drawing::Bitmap> pixels = Drawing::Bitmap::Create({8, 8});
+        for (int y = 0; y < 8; ++y)
+            for (int column = 0; column < 8; ++column) pixels->GetPixels(y)[column] = column < 4 ? left : right;
+        const BrushPtr brush =
+            Brush::CreateBitmap(pixels, Drawing::Extend::Clamp, Drawing::Extend::Clamp, Drawing::Sampling::Nearest);
+        brush->SetTransform(qv_matrix::Translation(x, 0));
+        return brush;
+    };
+    constexpr std::uint32_t black = 0xFF000000, clear = 0;
+    const Tools::CPrintedSheet sheet({96, 96}, 96, [&](IDrawingContextEx& context) {
+        const auto fill = [&](double x, const BrushPtr& brush, const BrushPtr& mask) {
+            context.GetTarget().FillGeometry(*Geometry::CreateRectangle({x, 0, 8, 8}), *brush, mask.Get());
+        };
+        fill(0, make_brush(black, black, 0), make_brush(black, clear, 0));
+        fill(10, make_brush(black, black, 10), make_brush(clear, black, 10));
+        fill(20, make_brush(black, black, 20), nullptr);
+        fill(30, Brush::CreateSolid({1, 0, 0, 1}), make_brush(clear, black, 30));
+    });
+    const std::tuple<int, std::uint32_t, std::uint32_t> icons[] = {
+        {0, 0, 0xFFFFFF}, {10, 0xFFFFFF, 0}, {20, 0, 0}, {30, 0xFFFFFF, 0xFF0000}};
+    for (const auto& [x, left, right] : icons) {
+        EXPECT_EQ(sheet.GetColor(x + 2, 4), left) << x;
+        EXPECT_EQ(sheet.GetColor(x + 6, 4), right) << x;
+    }
+}
+
 TEST(PrintControl, OneMaskServesManyObjects)
 {
     const auto get_memory = [] {
@@ -427,8 +457,16 @@ TEST(PrintControl, GradientsEndWhereTheyEnd)
     ASSERT_GT(shown.size(), 96u * 96);
     const char* middle = shown.data() + shown.size() - 96 * 48;
     EXPECT_EQ(std::uint8_t(middle[48]), 255);
-    EXPECT_EQ(std::uint8_t(middle[24]), 0);
+    EXPECT_LT(std::uint8_t(middle[24]), 3);
     EXPECT_EQ(std::uint8_t(middle[4]), 255);
+    // The same program draws gradients in another way, too.
+    ASSERT_TRUE(folder.Run("pdftocairo -r 96 -png -singlefile job.pdf page")) << folder.output;
+    const auto picture = DecodeImage(Tools::MakeStream(folder.Read("page.png")), nullptr, false);
+    for (const auto& [x, grey] : {std::pair(48u, 255), {24u, 0}, {4u, 255}}) {
+        std::uint8_t pixel[4];
+        picture->ReadBGRA(x, 48, 1, 1, pixel);
+        EXPECT_NEAR(pixel[0], grey, 2) << x;
+    }
 }
 
 /// Many of them become one object in the file.

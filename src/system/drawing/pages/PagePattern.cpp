@@ -68,19 +68,25 @@ void PagePictures::Name::AddBytes(const std::uint8_t* bytes, std::size_t count)
     }
 }
 
+void PagePictures::Name::AddPixels(const Bitmap& bitmap)
+{
+    const PixelSize size = bitmap.GetSize();
+    Add(std::uint64_t(size.width) << 32 | std::uint32_t(size.height));
+    Add(bitmap.IsOpaque());
+    for (std::int32_t y = 0; y < size.height; ++y) AddBytes(bitmap.GetRow(y), std::size_t(size.width) * 4);
+}
+
 bool PagePictures::Keep(std::uint64_t bytes)
 {
     is_full_ = is_full_ || !bytes_left_.TryTake(bytes);
     return !is_full_;
 }
 
-cairo_surface_t* PagePictures::Use(Bitmap& bitmap)
+cairo_surface_t* PagePictures::Use(Bitmap& bitmap, const Name& use)
 {
     const PixelSize size = bitmap.GetSize();
-    Name name;
-    name.Add(std::uint64_t(size.width) << 32 | std::uint32_t(size.height));
-    name.Add(bitmap.IsOpaque());
-    for (std::int32_t y = 0; y < size.height; ++y) name.AddBytes(bitmap.GetRow(y), std::size_t(size.width) * 4);
+    Name name = use;
+    name.AddPixels(bitmap);
     const auto known = pictures_.find(name);
     if (known != pictures_.end()) return known->second.surface;
     // This one is still shown, whatever it takes.
@@ -172,11 +178,12 @@ PagePattern::~PagePattern()
 }
 
 /// Of two circles beside each other, one may end in front of the other. For cairo what ends is clear, and hides what
-/// lies behind it as colours do.
+/// lies behind it as colours do. Where a ring ends at its first circle, some viewers let that colour shine beyond it.
 bool PagePattern::ShowsItsBack() const
 {
+    if (brush_->GetBrushKind() != Brush::Kind::Radial || (brush_->extends_start_ && brush_->extends_end_)) return false;
     const double distance = (brush_->end_ - brush_->start_).GetLength();
-    return brush_->GetBrushKind() == Brush::Kind::Radial && !(brush_->extends_start_ && brush_->extends_end_) &&
+    return (!brush_->extends_start_ && brush_->radius0_ != 0) ||
            distance > std::fabs(std::fabs(brush_->radius1_) - std::fabs(brush_->radius0_));
 }
 
@@ -253,10 +260,24 @@ void PagePattern::MakeDoubleTile()
     SetMatrix(brush_->GetTransform());
 }
 
+PagePictures::Name PagePattern::GetUseName() const
+{
+    PagePictures::Name name;
+    name.Add(std::uint64_t(use_));
+    const Brush* partner = area_.partner;
+    if (!partner) return name;
+    name.Add(std::uint64_t(partner->GetBrushKind()));
+    if (use_ == Use::Mask || partner->GetBrushKind() != Brush::Kind::Bitmap) return name;
+    name.Add(std::bit_cast<std::uint32_t>(partner->GetOpacity()));
+    name.Add(partner->GetTransform() == brush_->GetTransform());
+    name.AddPixels(*partner->bitmap_);
+    return name;
+}
+
 void PagePattern::UseBitmap(Bitmap& bitmap, float opacity)
 {
     if (opacity < 1) pixels_ = MakeFaded(bitmap, opacity);
-    pattern_ = cairo_.pattern_create_for_surface(pictures_->Use(opacity < 1 ? *pixels_ : bitmap));
+    pattern_ = cairo_.pattern_create_for_surface(pictures_->Use(opacity < 1 ? *pixels_ : bitmap, GetUseName()));
     const bool is_sharp = brush_->sampling_ == Sampling::Nearest;
     cairo_.pattern_set_filter(pattern_, is_sharp ? CAIRO_FILTER_NEAREST : CAIRO_FILTER_BILINEAR);
 }

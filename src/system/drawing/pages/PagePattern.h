@@ -20,6 +20,8 @@ struct PaintedArea {
     qv_matrix device;
     /// Null when nothing but the box is known.
     const Geometry* shape = nullptr;
+    /// For colours the brush that masks them, for a mask the one whose colours it masks; null for neither.
+    const Brush* partner = nullptr;
 };
 
 /// The pictures that cairo draws. It keeps what a page shows until the page is written: one that comes again, as the
@@ -36,19 +38,21 @@ public:
     /// nothing.
     bool Keep(std::uint64_t bytes);
     bool IsFull() const { return is_full_; }
-    /// The pixels as they are now, until `Clear`.
-    cairo_surface_t* Use(Bitmap& bitmap);
-    /// Behind each page.
-    void Clear();
-
     /// Tells pictures apart by what they hold: the same logo comes anew for each page.
     struct Name {
         void Add(std::uint64_t value);
         void AddBytes(const std::uint8_t* bytes, std::size_t count);
+        void AddPixels(const Bitmap& bitmap);
         bool operator==(const Name&) const = default;
 
         std::uint64_t first = 1, second = 2;
     };
+    /// The pixels as they are now, until `Clear`. Files keep a picture together with its mask, or as a stencil: `use`
+    /// tells what it is drawn with.
+    cairo_surface_t* Use(Bitmap& bitmap, const Name& use);
+    /// Behind each page.
+    void Clear();
+
     /// Pictures of the same name are written once a file.
     void SetName(cairo_surface_t* surface, const Name& name) const;
     void Attach(cairo_surface_t* surface, const char* kind, const void* data, std::size_t size) const;
@@ -91,6 +95,7 @@ private:
     void AddStops();
     void MakeDoubleTile();
     void UseBitmap(Bitmap& bitmap, float opacity);
+    PagePictures::Name GetUseName() const;
     void MakePixels();
     bool ReachesBeyondPicture() const;
 

@@ -94,12 +94,13 @@ void PageTarget::FillGeometry(const Geometry& geometry, const Brush& brush, cons
     const PlainPaint paint{brush.GetColor()};
     if (is_plain && canvas_->Join(geometry, GetPageMatrix(), paint)) return;
     if (!pictures_.Keep(ObjectBytes)) return;
-    const PaintedArea area{GetPixels(geometry.GetBounds(), device), device, &geometry};
+    PaintedArea area{GetPixels(geometry.GetBounds(), device), device, &geometry, opacity_brush};
     const PagePattern colors(pictures_, brush, area);
     if (!colors.Get()) return;
     if (is_plain) return canvas_->Begin(geometry, GetPageMatrix(), paint, colors);
     canvas_->SetPath(geometry, GetPageMatrix());
     if (!opacity_brush) return canvas_->Fill(colors, nullptr, state_.blend, GetArea(area.box));
+    area.partner = &brush;
     const PagePattern alpha(pictures_, *opacity_brush, area, PagePattern::Use::Mask);
     if (alpha.Get()) canvas_->Fill(colors, &alpha, state_.blend, GetArea(area.box));
 }
