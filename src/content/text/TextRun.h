@@ -135,7 +135,7 @@ public:
     void Append(TextRunPtr run);
     /// The style of the nearest line feed, which tells how far apart the lines of a page are. Null when there is none.
     CTextStyle* FindLineEndStyle(std::uint32_t position) const;
-    /// Text at the start of a line takes the place of what stood there.
+    /// Text at the start of a line takes the place of what stood there. New lines begin below the one they come from.
     void Insert(std::uint32_t position, std::u16string_view text, CTextStyle& style);
     /// What follows goes on where the erased text began.
     void Erase(std::uint32_t position, std::uint32_t count);
@@ -151,6 +151,7 @@ public:
 private:
     /// The place that a run has, for letters of another size.
     static TextPlace GetPlaceFor(const CTextStyle& style, const TextRun& run);
+    TextRunPtr FindLineStart(std::size_t next, bool begins_line) const;
     /// As `Exchange`, and joins them with their neighbours where these go on in the same way.
     void Replace(std::size_t first, std::size_t end, std::vector<TextRunPtr> runs);
     void UpdateStarts(std::size_t first);

@@ -243,15 +243,39 @@ TextPlace CTextRuns::GetPlaceFor(const CTextStyle& style, const TextRun& run)
             run.place.is_fixed};
 }
 
+/// The run at the start of the line that `next` goes on, begins, or would begin at the end of the text: there it is the
+/// line above. Null where that starts within a run, and so at the edge of the text.
+TextRunPtr CTextRuns::FindLineStart(std::size_t next, bool begins_line) const
+{
+    if (begins_line && next < runs_.size()) return runs_[next];
+    for (std::size_t run = next; run > 0; --run) {
+        std::u16string_view text = runs_[run - 1]->text;
+        const bool is_above = std::exchange(begins_line, begins_line && text.empty()) && !text.empty();
+        if (is_above) text.remove_suffix(1);
+        const std::size_t feed = text.rfind(u'\n');
+        if (feed != text.npos) return is_above || feed + 1 < text.size() ? nullptr : runs_[run];
+    }
+    return runs_.empty() ? nullptr : runs_[0];
+}
+
 void CTextRuns::Insert(std::uint32_t position, std::u16string_view text, CTextStyle& style)
 {
     std::vector<TextRunPtr> runs = MakeRuns(style, text);
     if (runs.empty()) return;
     const std::size_t next = FindFirstGlyph(runs_, Split(position));
-    if (next < runs_.size() && BeginsLine(position) && runs_[next]->place.IsSet()) {
-        runs.front() = WithPlace(runs.front(), GetPlaceFor(*runs.front()->style, *runs_[next]));
-        SetPlace(next, {});
+    const bool begins_line = BeginsLine(position), ends_line = runs.back()->text.ends_with(u'\n');
+    // To look for it at each letter would take long in long paragraphs.
+    const TextRunPtr start = begins_line || ends_line ? FindLineStart(next, begins_line) : nullptr;
+    const auto get_place = [&](const TextRun& run) { return start ? GetPlaceFor(*run.style, *start) : TextPlace(); };
+    if (begins_line) {
+        TextPlace place = get_place(*runs.front());
+        if (next == runs_.size()) place = {place.adjustment};
+        if (place.IsSet()) runs.front() = WithPlace(runs.front(), place);
+        if (next < runs_.size() && runs_[next]->place.IsSet()) SetPlace(next, {});
     }
+    // What is cut off a line begins below its start.
+    if (ends_line && next < runs_.size() && !runs_[next]->place.matrix)
+        SetPlace(next, {get_place(*runs_[next]).adjustment});
     Replace(next, next, std::move(runs));
 }
 

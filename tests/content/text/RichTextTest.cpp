@@ -147,6 +147,28 @@ TEST_F(RichTextTest, RunsMergeSplitAndKeepTheirPlace)
     EXPECT_EQ(&text.GetLastStyle(), &style);
 }
 
+TEST_F(RichTextTest, NewLinesBeginBelowTheirOwn)
+{
+    // The second line stands further to the right, with a wide gap in it.
+    CRichText& text = AddText(u"ab\ncd ef");
+    text.SetRunOffsets(std::vector<std::uint32_t>{3, 6}, 30);
+    const double start = GetBoxes(text)[3].x;
+    const auto get_places = [&] {
+        std::vector<double> places;
+        for (const qv_rect& box : GetBoxes(text)) places.push_back(std::round(box.x * 1000));
+        return places;
+    };
+    const std::vector<double> before = get_places();
+    for (const std::uint32_t position : {3u, 8u, 6u}) {
+        text.InsertText(position, u"\n", nullptr);
+        if (position == 8) text.InsertText(9, u"x", nullptr);
+        EXPECT_NEAR(GetBoxes(text)[position + 1].x, start, 1e-6) << position;
+        text.DeleteText(position, position == 8 ? 2 : 1);
+        if (position == 6) continue;
+        EXPECT_EQ(get_places(), before) << position;
+    }
+}
+
 TEST_F(RichTextTest, LettersThatTheFontLacksGetAnotherOneAndStayOneRun)
 {
     CRichText& text = AddText();
