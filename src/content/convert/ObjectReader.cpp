@@ -5,6 +5,7 @@
 #include "content/convert/KeptContent.h"
 #include "content/objects/MarkPoint.h"
 #include "content/objects/RichRaster.h"
+#include "pdf/content/PagesEx.h"
 #include "pdf/content/images/ImageRaster.h"
 #include "pdf/content/images/XOImage.h"
 #include "pdf/core/objects/ValueConversions.h"
@@ -275,11 +276,21 @@ CRichComposite& CObjectReader::MakeShading(PDF::IDictionary& shading, qv_rect ar
     return object;
 }
 
+/// What a shading without a box fills. Of a page that is all of it: somebody may widen what shows.
+static qv_rect GetPaintedArea(const CRichContent& target)
+{
+    const auto* page = dynamic_cast<const PDF::IPage*>(target.GetProvider());
+    if (!page) return GetContentBox(target);
+    qv_rect box = page->GetMediaBox();
+    box.Normalize();
+    return box;
+}
+
 void CObjectReader::AddShading(PDF::IDictionary& shading)
 {
     const GraphicsState& state = GetState();
     if (!state.matrix.IsInvertible()) return;
-    qv_rect area = GetContentBox(target_);
+    qv_rect area = GetPaintedArea(target_);
     area.Transform(state.matrix.GetInverse());
     if (CBaseBrush* brush = paints_.GetShadingBrush(shading, state)) {
         if (PDF::IArray* box = shading.GetArray("BBox")) area = PDF::ArrayToRect(box);

@@ -7,6 +7,7 @@
 #include "content/objects/RichRaster.h"
 #include "content/objects/RichText.h"
 #include "content/objects/RichVector.h"
+#include "graphics/shapes/PathHelper.h"
 #include "pdf/content/images/XOImage.h"
 #include "pdf/content/xoforms/FormPatterns.h"
 #include "pdf/core/DocProps.h"
@@ -256,6 +257,9 @@ void CObjectWriter::WriteVector(CRichVector& vector, double opacity)
     // Other readers take the opacity of areas for lines of tiles.
     graphics_.SetOpacity(GetPaintOpacity(can_fill ? paint.fill : paint.stroke, opacity),
                          GetPaintOpacity(paint.stroke, opacity));
+    if ((can_stroke && paint.path->HasGaps()) ||
+        (can_fill && paint.path->HasFigures(true) && paint.path->HasFigures(false)))
+        return WriteParts(*paint.path, can_fill, can_stroke);
     bool has_area;
     graphics_.BeginPath(!paint.path->IsNonZero());
     if (!WritePath(*paint.path, graphics_, has_area)) return;
@@ -264,6 +268,21 @@ void CObjectWriter::WriteVector(CRichVector& vector, double opacity)
                       : is_filled             ? PathEnd::Fill
                       : can_stroke            ? PathEnd::Stroke
                                               : PathEnd::Discard);
+}
+
+/// Content has no figures that only a part of the paint counts for, so that areas and lines come one after the other.
+void CObjectWriter::WriteParts(const CPath& path, bool fills, bool strokes)
+{
+    const auto write = [&](const Graphics::PathHelperPtr& part, PathEnd end) {
+        if (part->GetGeometry()->IsEmpty()) return;
+        Graphics::ReplayGeometry(*part->GetGeometry(), {}, graphics_, end == PathEnd::Stroke);
+        graphics_.EndPath(end);
+    };
+    const Graphics::PathHelperPtr areas = Graphics::CreatePathHelper(), lines = Graphics::CreatePathHelper();
+    path.Draw(*areas);
+    path.DrawLines(*lines);
+    if (fills && path.HasFigures(true)) write(areas, PathEnd::Fill);
+    if (strokes) write(lines, PathEnd::Stroke);
 }
 
 void CObjectWriter::WriteText(CRichText& text, double opacity)

@@ -52,6 +52,7 @@ private:
     void BeginMark(CMarkInfo& mark, const qv_matrix& matrix);
 
     void WriteVector(CRichVector& vector, double opacity);
+    void WriteParts(const CPath& path, bool fills, bool strokes);
     void WriteText(CRichText& text, double opacity);
     void WriteRaster(CRichRaster& raster, double opacity);
     void WriteBitmap(CRichRaster& raster, CRichRaster* mask);

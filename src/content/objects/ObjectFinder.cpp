@@ -180,8 +180,9 @@ bool CObjectFinder::IsOnLine(const CRichVector& object, const qv_matrix& matrix)
 {
     const CRichVector::Paint& paint = object.GetPaint();
     const double pen = paint.pen ? matrix.TransformLength(paint.pen->GetWidth()) : 0;
-    const Drawing::GeometryPtr outline = MakeGeometry(*paint.path)->Transformed(matrix);
-    return Drawing::StrokeContainsPoint(*outline, pen + 2 * tolerance_, {}, point_);
+    const Graphics::PathHelperPtr helper = Graphics::CreatePathHelper();
+    paint.path->DrawLines(*helper);
+    return Drawing::StrokeContainsPoint(*helper->GetGeometry()->Transformed(matrix), pen + 2 * tolerance_, {}, point_);
 }
 
 bool CObjectFinder::IsHitByPoint(CBaseObject& object, const Level& level) const

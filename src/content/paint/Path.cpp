@@ -257,30 +257,33 @@ void CPath::Transform(const qv_matrix& matrix)
     WriteFigures(figures);
 }
 
-void CPath::Draw(Graphics::IPathDrawer& drawer) const
+/// `out` gets the figures as lines and Bézier curves.
+template<class Receiver>
+void CPath::Replay(Receiver out) const
 {
     qv_point current, last_control;
-    bool is_open = false, closes = false;
+    bool is_open = false, closes = false, is_stroked = true;
     const auto end_figure = [&] {
-        if (is_open) drawer.EndFigure(closes);
+        if (is_open) out.EndFigure(closes);
         is_open = false;
     };
     const auto curve_to = [&](const qv_point& first, const qv_point& second, const qv_point& end) {
-        drawer.CurveTo(first, second, end);
+        out.CurveTo(first, second, end, is_stroked);
         last_control = second;
     };
     Walk(
         [&](const FigureStart& start) {
             end_figure();
-            drawer.MoveTo(start.point, start.is_filled);
+            out.MoveTo(start);
             current = last_control = start.point;
             is_open = true;
             closes = start.is_closed;
         },
         [&](const SSegment& segment) {
             const qv_point end = segment.GetEnd();
+            is_stroked = segment.is_stroked;
             switch (segment.kind) {
-            case SegmentKind::Line: drawer.LineTo(end); break;
+            case SegmentKind::Line: out.LineTo(end, is_stroked); break;
             case SegmentKind::SmoothCurve: curve_to(current + (current - last_control), segment.points[0], end); break;
             case SegmentKind::Curve: curve_to(segment.points[0], segment.points[1], end); break;
             case SegmentKind::QuadraticCurve: {
@@ -293,7 +296,7 @@ void CPath::Draw(Graphics::IPathDrawer& drawer) const
             }
             case SegmentKind::Arc: {
                 const std::vector<qv_point> curves = GetArcCurves(current, segment);
-                if (curves.size() < 3 && !curves.empty()) drawer.LineTo(end);
+                if (curves.size() < 3 && !curves.empty()) out.LineTo(end, is_stroked);
                 for (std::size_t index = 0; index + 3 <= curves.size(); index += 3)
                     curve_to(curves[index], curves[index + 1], curves[index + 2]);
                 break;
@@ -303,7 +306,96 @@ void CPath::Draw(Graphics::IPathDrawer& drawer) const
             current = end;
         });
     end_figure();
+}
+
+void CPath::Draw(Graphics::IPathDrawer& drawer) const
+{
+    struct Receiver {
+        Graphics::IPathDrawer& drawer;
+        void MoveTo(const FigureStart& start) { drawer.MoveTo(start.point, start.is_filled); }
+        void LineTo(const qv_point& end, bool) { drawer.LineTo(end); }
+        void CurveTo(const qv_point& first, const qv_point& second, const qv_point& end, bool)
+        {
+            drawer.CurveTo(first, second, end);
+        }
+        void EndFigure(bool closes) { drawer.EndFigure(closes); }
+    };
+    Replay(Receiver{drawer});
     drawer.EndPath(is_non_zero_);
+}
+
+namespace {
+
+/// A figure without its gaps.
+class CLineDrawer {
+public:
+    explicit CLineDrawer(Graphics::IPathDrawer& drawer) : drawer_(drawer) {}
+
+    void MoveTo(const CPath::FigureStart& start)
+    {
+        start_ = current_ = start.point;
+        pieces_.clear();
+    }
+    void LineTo(const qv_point& end, bool stroked) { Add({current_, {}, {}, end, false, stroked}); }
+    void CurveTo(const qv_point& first, const qv_point& second, const qv_point& end, bool stroked)
+    {
+        Add({current_, first, second, end, true, stroked});
+    }
+    void EndFigure(bool closes)
+    {
+        const bool has_gaps = !std::ranges::all_of(pieces_, &Piece::is_stroked);
+        if (has_gaps && closes) {
+            if (!(current_ == start_)) LineTo(start_, true);
+            // Lines that meet where the figure began have a corner there.
+            std::ranges::rotate(pieces_, std::ranges::find(pieces_, false, &Piece::is_stroked));
+        }
+        bool is_open = false;
+        for (const Piece& piece : pieces_) {
+            if (is_open && !piece.is_stroked) drawer_.EndFigure(false);
+            if (!is_open && piece.is_stroked) drawer_.MoveTo(piece.from, false);
+            is_open = piece.is_stroked;
+            if (is_open && piece.is_curve)
+                drawer_.CurveTo(piece.first, piece.second, piece.end);
+            else if (is_open)
+                drawer_.LineTo(piece.end);
+        }
+        if (is_open) drawer_.EndFigure(closes && !has_gaps);
+    }
+
+private:
+    struct Piece {
+        qv_point from, first, second, end;
+        bool is_curve, is_stroked;
+    };
+    void Add(const Piece& piece)
+    {
+        pieces_.push_back(piece);
+        current_ = piece.end;
+    }
+
+    Graphics::IPathDrawer& drawer_;
+    qv_point start_, current_;
+    std::vector<Piece> pieces_;
+};
+
+} // namespace
+
+void CPath::DrawLines(Graphics::IPathDrawer& drawer) const
+{
+    Replay(CLineDrawer(drawer));
+    drawer.EndPath(is_non_zero_);
+}
+
+bool CPath::HasGaps() const
+{
+    return std::any_of(codes_.begin(), codes_.end(),
+                       [](std::uint8_t code) { return !(code & (FigureBit | StrokedBit)); });
+}
+
+bool CPath::HasFigures(bool filled) const
+{
+    return std::any_of(codes_.begin(), codes_.end(),
+                       [&](std::uint8_t code) { return code & FigureBit && ((code & FilledBit) != 0) == filled; });
 }
 
 void CPath::Draw(Graphics::IPathSaver& saver) const

@@ -66,6 +66,11 @@ public:
     /// Arcs and quadratic curves arrive as they are where the receiver knows them, else as Bézier curves.
     void Draw(Graphics::IPathDrawer& drawer) const;
     void Draw(Graphics::IPathSaver& saver) const;
+    /// What a pen draws of it: figures without areas, which break off at each gap.
+    void DrawLines(Graphics::IPathDrawer& drawer) const;
+    bool HasGaps() const;
+    /// Any that are filled, or any that aren't.
+    bool HasFigures(bool filled) const;
     /// In another content a copy, the same one for all who share this path.
     CPath& CloneTo(CRichContent& target);
     /// One of its own, also in the same content.
@@ -85,6 +90,8 @@ private:
     static FigureStart ReadFigure(std::uint8_t code, const float*& number);
     static SSegment ReadSegment(std::uint8_t code, const float*& number);
     static std::uint32_t CountNumbers(std::uint8_t code);
+    template<class Receiver>
+    void Replay(Receiver out) const;
     void AddNumbers(std::initializer_list<double> numbers);
     void MarkModified();
     /// Everything anew, from what `change` makes of the figures.

@@ -400,6 +400,45 @@ TEST(RoundTrip, WhatIsKeptInAFormHasAnEnd)
     EXPECT_FALSE(static_cast<IRichComposite&>(objects->GetObjects().GetItem(0)).GetRichContent());
 }
 
+TEST(RoundTrip, BackgroundsGoOnBeyondTheCropBox)
+{
+    CPageWithObjects page("/Glow sh");
+    const std::string before = page.Draw();
+    page.GetPage().SetCropBox({20, 30, 50, 60});
+    page.Rewrite();
+    page.GetPage().SetCropBox({0, 0, 100, 100});
+    EXPECT_TRUE(LookSame(before, page.Draw()));
+}
+
+TEST(RoundTrip, GapsAndHollowFiguresStayBare)
+{
+    CPageWithObjects page("");
+    const ISmartPtr<CRichContent> content = page.GetObjects();
+    CRichVector& shape = Tools::Add<CRichVector>(content->GetObjects());
+    IPath& path = content->CreatePath();
+    path.AddRectangle({10, 10, 30, 30}, false, true);
+    path.AddRectangle({60, 10, 30, 30}, true, false);
+    path.AddRectangle({10, 60, 30, 30}, true, true);
+    const ISmartPtr<IFigure> open = path.GetFigure(2);
+    SSegment edge = open->GetSegment(0);
+    edge.is_stroked = false;
+    open->SetSegment(0, edge);
+    shape.SetPath(path);
+    shape.SetPen(&content->CreatePen(6));
+    shape.SetFillBrush(&content->CreateSolidBrush(CColorValue::FromBytes(ColorKind::RGB8, {0, 0, 255})));
+    shape.SetStrokeBrush(&content->CreateSolidBrush(CColorValue::FromBytes(ColorKind::RGB8, {255, 0, 0})));
+
+    const std::string blue("\0\0\xFF", 3), red("\xFF\0\0", 3), white("\xFF\xFF\xFF", 3);
+    const double gap = edge.GetEnd().y > 75 ? 92 : 58, line = 150 - gap;
+    const std::tuple<qv_point, std::string, const char*> spots[] = {
+        {{25, 25}, blue, "an area"},       {{25, 8}, white, "without lines"}, {{75, 25}, white, "a frame"},
+        {{75, 8}, red, "without an area"}, {{25, 75}, blue, "both"},          {{25, line}, red, "a line"},
+        {{25, gap}, white, "a gap"}};
+    for (const std::string& pixels : {page.Draw(), page.DrawSaved()})
+        for (const auto& [spot, color, what] : spots)
+            EXPECT_EQ(pixels.substr(3 * (std::size_t(spot.y) * 100 + std::size_t(spot.x)), 3), color) << what;
+}
+
 TEST(RoundTrip, EditedBrushesOfAPageShow)
 {
     const auto count = [](const std::string& pixels, std::string_view color) {

@@ -318,7 +318,13 @@ void CObjectRenderer::PaintVector(CRichVector& vector)
     if (is_stroked) paints_.SetPen(state_, *paint.pen);
     if (paint.fill) state_.fill_alpha *= float(paint.fill->GetInterface().GetOpacity());
     if (is_stroked) state_.stroke_alpha *= float(paint.stroke->GetInterface().GetOpacity());
-    painter_.PaintShape(state_, *MakeGeometry(*paint.path), {paint.fill != nullptr, is_stroked});
+    const bool has_gaps = is_stroked && paint.path->HasGaps();
+    if (!has_gaps || paint.fill)
+        painter_.PaintShape(state_, *MakeGeometry(*paint.path), {paint.fill != nullptr, is_stroked && !has_gaps});
+    if (!has_gaps) return;
+    const PathHelperPtr lines = CreatePathHelper();
+    paint.path->DrawLines(*lines);
+    painter_.PaintShape(state_, *lines->GetGeometry(), {false, true});
 }
 
 void CObjectRenderer::PaintRaster(CRichRaster& raster)
