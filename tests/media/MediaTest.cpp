@@ -91,6 +91,8 @@ TEST(Media, ClipsTellWhatTheyAreAndShowTheirFrames)
         {"WMV", "avenc_wmv2 ! identity single-segment=true", "avenc_wmav2", "asfmux", u"video/x-wmv", u"WMA8"},
         {"MP3", "", "lamemp3enc", "identity", u"", u"MP3"},
         {"WAV", "", "identity", "wavenc", u"", u"PCM"},
+        {"WAV, packed", "", "mulawenc", "wavenc", u"", u"MULAW"},
+        {"AIFF", "", "audio/x-raw,format=S16BE", "aiffmux", u"", u"PCM"},
         {"WAV with fractions", "", "audio/x-raw,format=F32LE", "wavenc", u"", u"Float"},
     };
     for (const SClipCase& each : cases) {
@@ -99,6 +101,7 @@ TEST(Media, ClipsTellWhatTheyAreAndShowTheirFrames)
         EXPECT_NEAR(clip->GetDuration(), 4000, 200);
         EXPECT_EQ(clip->GetVideoCodecName(), each.video_format);
         EXPECT_EQ(clip->GetAudioCodecName(), each.audio_format);
+        EXPECT_EQ(clip->GetAudioStreamCount(), 1u);
         EXPECT_EQ(clip->GetAudioSampleRate(), 44100u);
         EXPECT_EQ(CodeOf([&] { clip->SelectAudioStream(1); }), Error::OutOfRange);
         if (!*each.video) {

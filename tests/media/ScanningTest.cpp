@@ -3,6 +3,7 @@
 #include "composed/AcquisitionDocument.h"
 #include "media/ScannerList.h"
 #include "platform/App.h"
+#include "system/modules/scanning/Modes.h"
 
 #include "Screen.h"
 #include "TestTools.h"
@@ -134,6 +135,17 @@ TEST(Scanning, PicturesHaveTheirTrueSizeAndColors)
                 EXPECT_NEAR(picture->GetHeight() * 25.4 / resolution, height, 0.5) << settings;
                 EXPECT_EQ(ReadSquares(*picture), squares) << settings << resolution;
             }
+}
+
+TEST(Scanning, DriversNameTheirModesInTheirOwnWords)
+{
+    using Texts = std::vector<std::string>;
+    for (const Texts& texts :
+         {Texts{"Lineart", "Halftone", "Gray", "Color"},
+          Texts{"Black & White", "Gray[Error Diffusion]", "True Gray", "24bit Color", "24bit Color[Fast]"}})
+        for (std::size_t mode = 0; mode < 4; ++mode) EXPECT_EQ(FindModeText(texts, OS::ScanMode(mode)), texts[mode]);
+    EXPECT_EQ(FindModeText({"Binary", "Gray", "Color"}, OS::ScanMode::BlackAndWhite), "Binary");
+    EXPECT_EQ(FindModeText({"Gray[Error Diffusion]"}, OS::ScanMode::Grey), "");
 }
 
 TEST(Scanning, ColorsThatComeOneByOneLandInTheirPlaces)

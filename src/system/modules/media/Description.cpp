@@ -40,6 +40,7 @@ constexpr SFormatName FormatNames[] = {
     {"audio/x-raw, format={F32LE, F32BE, F64LE, F64BE}", "Float"},
     {"audio/x-raw", "PCM"},
     {"audio/x-wav", "PCM"},
+    {"audio/x-aiff", "PCM"},
     {"audio/x-adpcm", "ADPCM"},
     {"audio/x-alaw", "ALAW"},
     {"audio/x-mulaw", "MULAW"},
@@ -112,6 +113,14 @@ OS::SVideoTrack DescribeVideo(GstDiscovererStreamInfo* stream)
     return track;
 }
 
+/// Of WAV files with packed sounds the container is listed as a track, too, whose sounds are the next one.
+bool IsContainer(GstDiscovererStreamInfo* stream)
+{
+    GstDiscovererStreamInfo* inner = gst_discoverer_stream_info_get_next(stream);
+    if (inner) gst_discoverer_stream_info_unref(inner);
+    return inner;
+}
+
 struct SRelease {
     void operator()(GstDiscovererInfo* info) const { gst_discoverer_info_unref(info); }
 };
@@ -151,7 +160,8 @@ bool Describe(IByteSource& clip, OS::SClipDescription& description)
     description.duration = double(gst_discoverer_info_get_duration(info.get())) / GST_USECOND;
     GList* audio = gst_discoverer_info_get_audio_streams(info.get());
     for (const GList* each = audio; each; each = each->next)
-        description.audio.push_back(DescribeAudio(GST_DISCOVERER_STREAM_INFO(each->data)));
+        if (!IsContainer(GST_DISCOVERER_STREAM_INFO(each->data)))
+            description.audio.push_back(DescribeAudio(GST_DISCOVERER_STREAM_INFO(each->data)));
     gst_discoverer_stream_info_list_free(audio);
     GList* video = gst_discoverer_info_get_video_streams(info.get());
     for (const GList* each = video; each; each = each->next)

@@ -91,16 +91,6 @@ std::vector<std::string> CScannerOption::GetTexts() const
     return texts;
 }
 
-std::string CScannerOption::FindText(const std::string& text) const
-{
-    const std::vector<std::string> texts = GetTexts();
-    auto found = std::find(texts.begin(), texts.end(), text);
-    if (found == texts.end())
-        found = std::find_if(texts.begin(), texts.end(),
-                             [&](const std::string& allowed) { return allowed.find(text) != std::string::npos; });
-    return found == texts.end() ? std::string() : *found;
-}
-
 double CScannerOption::GetLowest() const
 {
     const std::vector<double> numbers = GetNumbers();

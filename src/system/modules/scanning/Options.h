@@ -24,8 +24,6 @@ public:
     /// All that is allowed, where that is a list.
     std::vector<double> GetNumbers() const;
     std::vector<std::string> GetTexts() const;
-    /// The allowed text that is this one, else one that contains it, such as "24bit Color"; else empty.
-    std::string FindText(const std::string& text) const;
     double GetLowest() const;
     double GetHighest() const;
     bool IsInPixels() const { return descriptor_ && descriptor_->unit == SANE_UNIT_PIXEL; }

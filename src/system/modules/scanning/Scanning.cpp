@@ -1,6 +1,7 @@
 // SANE knows the scanners, and brings the drivers of most.
 #include "system/ScanningModule.h"
 
+#include "Modes.h"
 #include "Options.h"
 
 #include <sane/saneopts.h>
@@ -87,7 +88,7 @@ private:
 // What will come says more than the names of modes, which differ.
 ScanMode CScanner::GetMode() const
 {
-    if (Find(SANE_NAME_SCAN_MODE).GetText() == SANE_VALUE_SCAN_MODE_HALFTONE) return ScanMode::Halftone;
+    if (IsHalftone(Find(SANE_NAME_SCAN_MODE).GetText())) return ScanMode::Halftone;
     SANE_Parameters parameters{};
     if (sane_get_parameters(scanner_, &parameters) != SANE_STATUS_GOOD || parameters.format != SANE_FRAME_GRAY)
         return ScanMode::Color;
@@ -96,14 +97,14 @@ ScanMode CScanner::GetMode() const
 
 void CScanner::SetMode(ScanMode mode) const
 {
-    const CScannerOption option = Find(SANE_NAME_SCAN_MODE);
-    std::string name = option.FindText(mode == ScanMode::Color      ? SANE_VALUE_SCAN_MODE_COLOR
-                                       : mode == ScanMode::Grey     ? SANE_VALUE_SCAN_MODE_GRAY
-                                       : mode == ScanMode::Halftone ? SANE_VALUE_SCAN_MODE_HALFTONE
-                                                                    : SANE_VALUE_SCAN_MODE_LINEART);
-    // Some have no more than grey with one bit.
-    if (name.empty()) name = option.FindText(SANE_VALUE_SCAN_MODE_GRAY);
-    if (!name.empty()) option.SetText(name);
+    // Of several that are alike, the one that somebody chose stays.
+    if (GetMode() != mode) {
+        const CScannerOption option = Find(SANE_NAME_SCAN_MODE);
+        std::string name = FindModeText(option.GetTexts(), mode);
+        // Some have no more than grey with one bit.
+        if (name.empty()) name = FindModeText(option.GetTexts(), ScanMode::Grey);
+        if (!name.empty()) option.SetText(name);
+    }
     Find(SANE_NAME_BIT_DEPTH).SetNumber(mode == ScanMode::Color || mode == ScanMode::Grey ? 8 : 1);
 }
 
@@ -111,13 +112,13 @@ SScanChoices CScanner::GetChoices()
 {
     SScanChoices choices;
     choices.sources = Find(SANE_NAME_SCAN_SOURCE).GetTexts();
-    const CScannerOption mode = Find(SANE_NAME_SCAN_MODE);
+    const std::vector<std::string> modes = Find(SANE_NAME_SCAN_MODE).GetTexts();
+    const auto has = [&](ScanMode mode) { return !FindModeText(modes, mode).empty(); };
     const std::vector<double> depths = Find(SANE_NAME_BIT_DEPTH).GetNumbers();
-    const bool has_grey = !mode.FindText(SANE_VALUE_SCAN_MODE_GRAY).empty();
-    if (!mode.FindText(SANE_VALUE_SCAN_MODE_LINEART).empty() || (has_grey && !depths.empty() && depths.front() == 1))
+    if (has(ScanMode::BlackAndWhite) || (has(ScanMode::Grey) && !depths.empty() && depths.front() == 1))
         choices.modes.push_back(ScanMode::BlackAndWhite);
-    if (has_grey) choices.modes.push_back(ScanMode::Grey);
-    if (!mode.FindText(SANE_VALUE_SCAN_MODE_COLOR).empty()) choices.modes.push_back(ScanMode::Color);
+    if (has(ScanMode::Grey)) choices.modes.push_back(ScanMode::Grey);
+    if (has(ScanMode::Color)) choices.modes.push_back(ScanMode::Color);
     if (choices.modes.empty()) choices.modes.push_back(GetMode());
 
     const CScannerOption resolution = GetResolutionOption();
