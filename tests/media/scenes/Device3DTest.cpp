@@ -67,6 +67,32 @@ TEST_F(Device3D, AWindowShowsTheColourAtEachSize)
     EXPECT_EQ(Tools::CodeOf([&] { device_->Clear({}); }), Error::InvalidUse);
 }
 
+// Toolkits give them to programs that draw their own frames.
+TEST_F(Device3D, WindowsWithAlphaShowTheColourToo)
+{
+    xcb_connection_t* server = screen_->GetServer();
+    const xcb_screen_t& root = *xcb_setup_roots_iterator(xcb_get_setup(server)).data;
+    xcb_depth_iterator_t depth = xcb_screen_allowed_depths_iterator(&root);
+    while (depth.rem && depth.data->depth != 32) xcb_depth_next(&depth);
+    if (!depth.rem || !depth.data->visuals_len) GTEST_SKIP() << "no such windows here";
+    const xcb_visualid_t visual = xcb_depth_visuals(depth.data)->visual_id;
+    const xcb_colormap_t colors = xcb_generate_id(server);
+    xcb_create_colormap(server, XCB_COLORMAP_ALLOC_NONE, colors, root.root, visual);
+    const xcb_window_t window = xcb_generate_id(server);
+    const std::uint32_t values[] = {0, colors};
+    xcb_create_window(server, 32, window, root.root, 0, 0, 40, 30, 0, XCB_WINDOW_CLASS_INPUT_OUTPUT, visual,
+                      XCB_CW_BORDER_PIXEL | XCB_CW_COLORMAP, values);
+    xcb_map_window(server, window);
+    screen_->HandleEvents();
+    device_->CreateSurface(window);
+    device_->Resize({0, 30, 40, 30});
+    device_->Clear(CColorValue(ColorKind::RGB, {1, 0.2f, 0}));
+    device_->Present();
+    EXPECT_TRUE(
+        screen_->WaitFor([&] { return screen_->GetPixels(window) == std::vector<std::uint32_t>(40 * 30, 0xFF3300); }));
+    device_->ReleaseSurface();
+}
+
 TEST_F(Device3D, BindsTheLastBuffersOfAMesh)
 {
     std::uint32_t buffers[3];

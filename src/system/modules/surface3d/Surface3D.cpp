@@ -185,7 +185,8 @@ private:
         return false;
     }
 
-    /// With the pixels of the window; null for no window.
+    /// With the pixels of the window; null for no window. Not every driver has one for windows with alpha, though they
+    /// take any that has alpha, too.
     EGLConfig FindConfig() const
     {
         const ReplyPtr<xcb_get_window_attributes_reply_t> attributes(
@@ -196,12 +197,15 @@ private:
         EGLConfig configs[256];
         EGLint count = 0;
         eglChooseConfig(display_, wishes, configs, 256, &count);
+        EGLConfig with_alpha = nullptr;
         for (EGLint index = 0; index < count; ++index) {
-            EGLint visual = 0;
+            EGLint visual = 0, alpha = 0;
             eglGetConfigAttrib(display_, configs[index], EGL_NATIVE_VISUAL_ID, &visual);
             if (xcb_visualid_t(visual) == attributes->visual) return configs[index];
+            eglGetConfigAttrib(display_, configs[index], EGL_ALPHA_SIZE, &alpha);
+            if (alpha == 8 && !with_alpha) with_alpha = configs[index];
         }
-        return nullptr;
+        return with_alpha;
     }
 
     xcb_connection_t* connection_ = xcb_connect(nullptr, nullptr);
