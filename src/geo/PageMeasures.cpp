@@ -25,11 +25,25 @@ static void DivideFactor(IMeasureFormatter* units, double scale)
     if (first) first->SetFactor(first->GetFactor() / scale);
 }
 
+/// What ran across runs upwards now. Units that need a factor between each other stay: all other sizes count in those
+/// of the first axis.
+static void ExchangeAxes(CMeasureRectilinear& plan)
+{
+    IDictionary& measure = plan.GetObject();
+    IArray *x = measure.GetArray("X"), *y = measure.GetArray("Y");
+    const double factor = plan.GetCXY();
+    if (!x || !y || (factor != 0 && factor != 1)) return;
+    IObject* across = y->Clone(measure.GetFactory());
+    measure.Set("Y", x->Clone(measure.GetFactory()));
+    measure.Set("X", across);
+}
+
 /// A wall that is drawn half as long is as long as before.
 static void ScalePlan(CMeasureRectilinear& plan, const qv_matrix& matrix)
 {
     if (qv_point origin; plan.GetOrigin(origin)) plan.SetOrigin(origin.Transformed(matrix));
     const bool is_turned = matrix.b != 0 || matrix.c != 0;
+    if (is_turned && IsNearZero(matrix.a, 1e-9) && IsNearZero(matrix.d, 1e-9)) ExchangeAxes(plan);
     if (is_turned) return;
     const double x = std::fabs(matrix.a), y = std::fabs(matrix.d);
     IDictionary& measure = plan.GetObject();

@@ -263,6 +263,12 @@ TEST(Plans, StayTrueWhenTheirPageIsScaled)
     EXPECT_TRUE(box.IsEqual({250, 237.5, 200, 100}, 1e-6));
     document->GetPages()->GetPage(1)->GetViewports(nullptr)->GetMeasureBBox(box);
     EXPECT_TRUE(box.IsEqual({100, 50, 400, 400}, 1e-6));
+
+    // Across and up have different units now.
+    page->RotateContent(90, true);
+    for (qv_point& corner : scaled) corner = {-corner.y, corner.x};
+    const std::vector<double> turned = measure(0, scaled);
+    for (const std::size_t index : {2, 3}) EXPECT_NEAR(turned[index], before[index], 1e-6) << index;
     const auto line = QueryInterface<IAnnotEx>(page->GetAnnots()->GetItem(0));
     const std::string drawn = ReadWholeStream(*line->DrawAppearance(AppearanceKind::Normal)->GetDecodedData());
     EXPECT_NE(drawn.find("20 ft 0 in"), std::string::npos) << drawn;

@@ -226,7 +226,7 @@ TEST(PageTools, ListsPicturesWithTheirPlaces)
     const SPage file("q 10 0 0 20 30 40 cm /I Do Q 1 0 0 1 50 50 cm /X Do");
     const ISmartPtr<IPictures> pictures = file.page->GetPictures(true);
     ASSERT_EQ(pictures->GetCount(), 2u);
-    EXPECT_EQ(pictures->GetQuad(0).GetBounds(), qv_rect(30, 40, 10, 20));
+    EXPECT_EQ(pictures->GetQuad(0), qv_quad({30, 60}, {40, 60}, {30, 40}, {40, 40}));
     EXPECT_EQ(pictures->GetQuad(1).GetBounds(), qv_rect(50, 50, 10, 10));
     EXPECT_EQ(pictures->FindAtPoint({55, 55}, 0), 1u);
     EXPECT_EQ(pictures->FindInRect({35, 35, 100, 100}, 0, true), 1u);

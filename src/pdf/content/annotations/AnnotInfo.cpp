@@ -206,14 +206,33 @@ static bool ShowsTextWithoutFont(const Content::CContentStream& content, const I
     return false;
 }
 
+static bool SaysSomething(IDictionary& owner, std::string_view key)
+{
+    if (const IString* text = GetInherited<IString>(&owner, key)) return !text->GetText().empty();
+    const IArray* list = GetInherited<IArray>(&owner, key);
+    return (list && list->GetCount()) || GetInherited<IName>(&owner, key) || GetInherited<IStreamObject>(&owner, key);
+}
+
+/// What it shows may be another text than its value.
+static bool HasFormatScript(const IDictionary& widget)
+{
+    for (const IDictionary* owner : {&widget, static_cast<const IDictionary*>(widget.GetDictionary("Parent"))}) {
+        const IDictionary* actions = owner ? owner->GetDictionary("AA") : nullptr;
+        if (actions && actions->Get("F")) return true;
+    }
+    return false;
+}
+
 bool CAnnotInfo::KnowsItsText() const
 {
-    if (type_ == AnnotationType::FreeText) return true;
+    if (type_ == AnnotationType::FreeText)
+        return SaysSomething(annotation_, "Contents") || SaysSomething(annotation_, "RC");
     if (type_ != AnnotationType::Widget || HasPMD()) return false;
     const FieldType field = GetFieldType(annotation_);
+    if (field == FieldType::Text || field == FieldType::Choice)
+        return SaysSomething(annotation_, "V") && !HasFormatScript(annotation_);
     const IDictionary* looks = annotation_.GetDictionary("MK");
-    return field == FieldType::Text || field == FieldType::Choice ||
-           (field == FieldType::Button && looks && looks->Get("CA"));
+    return field == FieldType::Button && looks && looks->Get("CA");
 }
 
 bool CAnnotInfo::IsLost(const SAppearance& stored) const
@@ -228,7 +247,8 @@ bool CAnnotInfo::IsLost(const SAppearance& stored) const
         IDictionary* page = FindAnnotationPage(annotation_);
         IDictionary& owner = page ? *page : form;
         if (KnowsItsText() && ShowsTextWithoutFont(*content, resources, owner)) return true;
-        return !Content::FindContentBounds(content, owner, resources, ArrayToRect(form.GetArray("BBox")));
+        return !Content::FindContentBounds(content, owner, resources, ArrayToRect(form.GetArray("BBox")),
+                                           Content::BoundsFlag::SkipLostPatterns);
     } catch (const CException& error) {
         if (error.GetCode() == Error::OutOfMemory) throw;
         return false;

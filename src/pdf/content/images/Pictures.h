@@ -117,7 +117,7 @@ public:
 
     // Codes: 0x4003 for an index that isn't there, also for `from`.
 
-    /// The corners on the page.
+    /// The corners on the page, those of the upper edge first.
     virtual qv_quad GetQuad(std::uint32_t index) const = 0;
     /// The first one from `from` on that holds the point; `None` without any.
     virtual std::uint32_t FindAtPoint(const qv_point& point, std::uint32_t from) const = 0;

@@ -53,7 +53,9 @@ private:
     {
         const Drawing::GeometryPtr path = std::exchange(path_, {}).Finish();
         if (path->IsEmpty()) return;
-        if (paint.fill || paint.stroke) PaintShape(*path, paint.stroke);
+        const GraphicsState& state = walker_.GetState();
+        const bool is_stroked = paint.stroke && CanPaint(state.stroke_color);
+        if (is_stroked || (paint.fill && CanPaint(state.fill_color))) PaintShape(*path, is_stroked);
         if (paint.clip) Clip(path->GetBounds(GetMatrix()));
     }
 
@@ -129,8 +131,14 @@ private:
 
     bool ShowsLayer(IDictionary* layer) const
     {
-        if (!layer || !flags_) return true;
+        if (!layer || !(flags_ & ~BoundsFlag::SkipLostPatterns)) return true;
         return !(flags_ & BoundsFlag::SkipLayers) && IsContentShown(service_, layer, OnScreen);
+    }
+
+    bool CanPaint(const ColorState& color) const
+    {
+        return !(flags_ & BoundsFlag::SkipLostPatterns) || color.pattern || !color.space ||
+               color.space->GetFamily() != ColorSpaceFamily::Pattern;
     }
 
     void PaintUnitSquare()

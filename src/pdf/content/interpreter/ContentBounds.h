@@ -9,13 +9,15 @@
 
 namespace QV::PDF::Content {
 
-/// Without any of them layers are not asked: everything counts.
+/// Without any of the first three layers are not asked: everything counts.
 namespace BoundsFlag {
 /// Looks into forms, where otherwise their boxes count, and reports what lies outside of the content's box too.
 constexpr std::uint32_t EnterForms = 1;
 constexpr std::uint32_t IgnoreClips = 2;
 /// Leaves out all layers, whether they show or not.
 constexpr std::uint32_t SkipLayers = 4;
+/// Leaves out what is painted with a pattern that the file doesn't have.
+constexpr std::uint32_t SkipLostPatterns = 8;
 } // namespace BoundsFlag
 
 /// The box around everything that the content paints, white and covered things included; nothing when it paints

@@ -50,7 +50,7 @@ private:
     void Add(IStreamObject& object, const qv_rect& box)
     {
         const ISmartPtr<IImageObject> wrapper = GetXObject(&object);
-        if (wrapper) pictures_.Add(wrapper, qv_quad(box, true).Transform(walker_.GetState().matrix));
+        if (wrapper) pictures_.Add(wrapper, qv_quad(box, false).Transform(walker_.GetState().matrix));
     }
 
     Content::CContentWalker walker_;

@@ -38,6 +38,29 @@ private:
     CResourceWalker walker_;
 };
 
+/// The nodes of a tree, whatever the keys are under which each has its children and neighbours.
+template<class Visit>
+void VisitTree(IObject* root, std::span<const std::string_view> keys, Visit visit)
+{
+    CVisitedSet<const IObject*> visited;
+    std::vector<IObject*> pending{root};
+    while (!pending.empty()) {
+        IObject* object = ResolveObject(pending.back());
+        pending.pop_back();
+        if (!object || !visited.Enter(object)) continue;
+        if (IArray* list = As<IArray>(object))
+            pending.insert(pending.end(), list->GetElements().begin(), list->GetElements().end());
+        IDictionary* node = As<IDictionary>(object);
+        if (!node) continue;
+        visit(*node);
+        for (const std::string_view key : keys)
+            if (IObject* next = node->Get(key)) pending.push_back(next);
+    }
+}
+
+/// Of bookmarks.
+constexpr std::string_view OutlineKeys[] = {"First", "Next"};
+
 } // namespace
 
 void RemovePrivateData(CDocProps& properties)
@@ -53,6 +76,8 @@ void RemoveLogicalStructure(CDocProps& properties)
     constexpr std::string_view keys[] = {"StructParent", "StructParents"};
     properties.GetLogicalStructure()->ResetStructure({}, true);
     CKeyRemover(keys, ResourceKind::All & ~ResourceKind::Font).Run(properties.GetPageList());
+    // Bookmarks name the elements that they lead to.
+    VisitTree(properties.GetCatalog().Get("Outlines"), OutlineKeys, [](IDictionary& node) { node.Remove("SE"); });
 }
 
 namespace {
@@ -83,25 +108,6 @@ void RemoveScriptsOf(IDictionary& owner)
     if (!triggers->GetCount()) owner.Remove("AA");
 }
 
-/// The nodes of a tree, whatever the keys are under which each has its children and neighbours.
-void RemoveScriptsOfTree(IObject* root, std::span<const std::string_view> keys)
-{
-    CVisitedSet<const IObject*> visited;
-    std::vector<IObject*> pending{root};
-    while (!pending.empty()) {
-        IObject* object = ResolveObject(pending.back());
-        pending.pop_back();
-        if (!object || !visited.Enter(object)) continue;
-        if (IArray* list = As<IArray>(object))
-            pending.insert(pending.end(), list->GetElements().begin(), list->GetElements().end());
-        IDictionary* node = As<IDictionary>(object);
-        if (!node) continue;
-        RemoveScriptsOf(*node);
-        for (const std::string_view key : keys)
-            if (IObject* next = node->Get(key)) pending.push_back(next);
-    }
-}
-
 } // namespace
 
 void RemoveScripts(CDocProps& properties)
@@ -119,10 +125,10 @@ void RemoveScripts(CDocProps& properties)
         for (std::uint32_t index = 0; annotations && index < annotations->GetCount(); ++index)
             if (IDictionary* annotation = annotations->GetDictionary(index)) RemoveScriptsOf(*annotation);
     }
-    constexpr std::string_view field_keys[] = {"Kids"}, outline_keys[] = {"First", "Next"};
+    constexpr std::string_view field_keys[] = {"Kids"};
     if (const IDictionary* form = catalog.GetDictionary("AcroForm"))
-        RemoveScriptsOfTree(form->Get("Fields"), field_keys);
-    RemoveScriptsOfTree(catalog.Get("Outlines"), outline_keys);
+        VisitTree(form->Get("Fields"), field_keys, RemoveScriptsOf);
+    VisitTree(catalog.Get("Outlines"), OutlineKeys, RemoveScriptsOf);
 }
 
 } // namespace QV::PDF

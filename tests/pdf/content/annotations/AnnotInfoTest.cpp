@@ -76,6 +76,7 @@ TEST(AnnotInfo, AppearancesThatLostAllTheyShowAreDrawnAnew)
     const SCase cases[] = {
         {"/ProcSet[/PDF]", "/X Do", false},
         {"/ProcSet[/PDF]", "/S sh", false},
+        {"/ProcSet[/PDF]", "/Pattern cs /P scn 0 0 9 9 re f", false},
         {"/ProcSet[/PDF]", "/OC /M BDC EMC", false},
         {"/ProcSet[/PDF]", "BT /F 9 Tf (a) Tj ET", false},
         {"/ProcSet[/PDF]", "BT /OfThePage 9 Tf (a) Tj ET", true},
@@ -87,6 +88,10 @@ TEST(AnnotInfo, AppearancesThatLostAllTheyShowAreDrawnAnew)
         {"/ProcSet[/PDF]", "0 0 9 9 re f BT /F 9 Tf (a) Tj ET", true},
         {"/ProcSet[/PDF]", "0 0 9 9 re f BT /F 9 Tf (a) Tj ET", false, "/Subtype/FreeText/Contents(a)"},
         {"/ProcSet[/PDF]", "0 0 9 9 re f BT /F 9 Tf (a) Tj ET", false, "/Subtype/Widget/FT/Tx/V(a)"},
+        // It would be an empty box, or a bare number.
+        {"/ProcSet[/PDF]", "0 0 9 9 re f BT /F 9 Tf (a) Tj ET", true, "/Subtype/FreeText"},
+        {"/ProcSet[/PDF]", "0 0 9 9 re f BT /F 9 Tf (a) Tj ET", true, "/Subtype/Widget/FT/Tx"},
+        {"/ProcSet[/PDF]", "0 0 9 9 re f BT /F 9 Tf (a) Tj ET", true, "/Subtype/Widget/FT/Tx/V(a)/AA<</F<<>>>>"},
         {"/ProcSet[/PDF]", "0 0 9 9 re f BT /F 9 Tf ET", true, "/Subtype/Widget/FT/Tx/V(a)"},
         {"/ProcSet[/PDF]", "0 0 9 9 re f BT /OfThePage 9 Tf (a) Tj ET", true, "/Subtype/Widget/FT/Tx/V(a)"},
     };

@@ -47,7 +47,7 @@ std::vector<std::string> MakeFileWithLostPage()
             // A widget that no page shows any more.
             "<</S/Form/P 10 0 R/K<</Type/OBJR/Pg 3 0 R/Obj<</Type/Annot/Subtype/Widget/P 4 0 R>>>>>>",
             "<</Type/Annot/Subtype/Link/Rect[0 0 1 1]/A<</S/URI/URI(http://a.b)>>>>",
-            "<</Title(Child)/Parent 7 0 R/A<</S/GoTo/D(good)>>>>"};
+            "<</Title(Child)/Parent 7 0 R/SE 11 0 R/A<</S/GoTo/D(good)>>>>"};
 }
 
 } // namespace
@@ -83,6 +83,15 @@ TEST(Optimizer, RemovedPagesLeaveTheFile)
     ASSERT_EQ(marks->GetCount(), 2u);
     EXPECT_TRUE(marks->GetDictionary(0));
     EXPECT_TRUE(As<INull>(marks->Get(1)));
+}
+
+TEST(Optimizer, StructureLeavesTheFileThoughBookmarksNameIt)
+{
+    const SFile file(MakeFileWithLostPage());
+    file.document->GetProperties().SetVersion(u"1.4");
+    ASSERT_NE(file.Save().find("StructTreeRoot"), std::string::npos);
+    file.GetOptimizer().CleanStructure(Optimize::AllStructure);
+    EXPECT_EQ(file.Save().find("StructTreeRoot"), std::string::npos);
 }
 
 TEST(Optimizer, PagesKeepWhatTheyInherit)
