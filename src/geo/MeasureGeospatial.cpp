@@ -2,6 +2,7 @@
 
 #include "geo/NumberLists.h"
 #include "pdf/core/objects/Entries.h"
+#include "pdf/core/objects/OwnParts.h"
 
 namespace QV::PDF {
 
@@ -121,7 +122,7 @@ void CMeasureGeospatial::SetUnit(std::uint32_t place, std::uint32_t unit)
 {
     if (unit == 0) ThrowError(Error::InvalidParam);
     if (unit > Units[place].size()) return;
-    IArray& names = EnsureArray(GetObject(), "PDU");
+    IArray& names = EnsureOwnArray(GetObject(), "PDU");
     while (names.GetCount() <= place) names.Add(names.GetFactory().MakeNull());
     names.Set(place, names.GetFactory().MakeName(Units[place][unit - 1].name));
 }
@@ -144,8 +145,9 @@ ISmartPtr<IGeoPoints> CMeasureGeospatial::GetGeoPoints()
 
 ISmartPtr<IGeoCoordSystem> CMeasureGeospatial::GetSystem(std::string_view key, bool create, bool is_projected)
 {
-    if (create) EnsureDictionary(GetObject(), key, true, is_projected ? "PROJCS" : "GEOGCS");
-    IDictionary* system = GetObject().GetDictionary(key);
+    if (create && !GetObject().GetDictionary(key))
+        NoteOwnPart(EnsureDictionary(GetObject(), key, true, is_projected ? "PROJCS" : "GEOGCS"));
+    IDictionary* system = GetOwn<IDictionary>(GetObject(), key);
     return system ? MakeRef<CGeoCoordSystem>(system) : nullptr;
 }
 

@@ -4,6 +4,7 @@
 #include "base/Unicode.h"
 #include "geo/Limits.h"
 #include "pdf/core/objects/Entries.h"
+#include "pdf/core/objects/OwnParts.h"
 
 namespace QV::PDF {
 
@@ -139,7 +140,7 @@ std::uint32_t CMeasureFormatter::GetCount() const
 ISmartPtr<IMeasureUnit> CMeasureFormatter::GetUnit(std::uint32_t index)
 {
     if (index >= GetCount()) ThrowError(Error::OutOfRange);
-    IDictionary* unit = measure_->GetArray(key_)->GetDictionary(index);
+    IDictionary* unit = GetOwn<IDictionary>(*GetOwn<IArray>(*measure_, key_), index);
     return unit ? MakeRef<CMeasureUnit>(unit) : nullptr;
 }
 
@@ -150,14 +151,15 @@ ISmartPtr<IMeasureUnit> CMeasureFormatter::AddUnit(double factor, std::u16string
     auto unit = MakeRef<CMeasureUnit>(dictionary);
     unit->SetLabel(label);
     unit->SetFactor(factor);
-    EnsureArray(*measure_, key_).Add(storage.MakeReference(dictionary));
+    NoteOwnPart(*dictionary);
+    EnsureOwnArray(*measure_, key_).Add(storage.MakeReference(dictionary));
     return unit;
 }
 
 void CMeasureFormatter::RemoveUnit(std::uint32_t index)
 {
     if (index >= GetCount()) ThrowError(Error::OutOfRange);
-    measure_->GetArray(key_)->Remove(index);
+    GetOwn<IArray>(*measure_, key_)->Remove(index);
 }
 
 /// As near to it as the unit can show.

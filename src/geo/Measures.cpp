@@ -1,6 +1,7 @@
 #include "geo/MeasureGeospatial.h"
 #include "geo/MeasureRectilinear.h"
 #include "pdf/core/DocProps.h"
+#include "pdf/core/objects/OwnParts.h"
 
 namespace QV::PDF {
 
@@ -18,10 +19,12 @@ ISmartPtr<IMeasure> WrapMeasure(IDictionary* measure, IMeasureBBox* owner, Measu
 
 ISmartPtr<IMeasure> GetMeasureOf(IDictionary& dictionary, IMeasureBBox* owner, bool create, MeasureType type)
 {
-    IDictionary* measure = dictionary.GetDictionary("Measure");
+    IDictionary* measure = GetOwn<IDictionary>(dictionary, "Measure");
     if (measure || !create) return WrapMeasure(measure, owner);
     if (type != MeasureType::Rectilinear && type != MeasureType::Geospatial) ThrowError(Error::InvalidParam);
-    return WrapMeasure(&EnsureDictionary(dictionary, "Measure", true), owner, type);
+    measure = &EnsureDictionary(dictionary, "Measure", true);
+    NoteOwnPart(*measure);
+    return WrapMeasure(measure, owner, type);
 }
 
 std::uint64_t GetLastMeasureChange(IDictionary& measure)

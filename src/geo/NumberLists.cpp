@@ -1,7 +1,7 @@
 #include "geo/NumberLists.h"
 
 #include "base/Numbers.h"
-#include "pdf/core/DocProps.h"
+#include "pdf/core/objects/OwnParts.h"
 
 namespace QV::PDF {
 
@@ -65,7 +65,7 @@ qv_point CNumberList::GetPair(std::uint32_t index) const
 
 void CNumberList::SetPair(std::uint32_t index, const qv_point& pair)
 {
-    IArray& array = EnsureArray(*owner_, key_);
+    IArray& array = EnsureOwnArray(*owner_, key_);
     SetNumberAt(array, 2 * index, pair.x, as_text_);
     SetNumberAt(array, 2 * index + 1, pair.y, as_text_);
 }
@@ -74,7 +74,7 @@ void CNumberList::InsertPair(std::uint32_t index, const qv_point& pair)
 {
     CObjectStorage& storage = owner_->GetFactory();
     IObject *x = MakeNumber(storage, pair.x, as_text_), *y = MakeNumber(storage, pair.y, as_text_);
-    IArray& array = EnsureArray(*owner_, key_);
+    IArray& array = EnsureOwnArray(*owner_, key_);
     FillUpTo(array, 2 * index);
     array.Insert(x, 2 * index);
     array.Insert(y, 2 * index + 1);
@@ -83,7 +83,7 @@ void CNumberList::InsertPair(std::uint32_t index, const qv_point& pair)
 void CNumberList::RemovePair(std::uint32_t index)
 {
     for (std::uint32_t place = 2 * index + 2; place-- > 2 * index;)
-        if (place < GetCount()) GetArray()->Remove(place);
+        if (place < GetCount()) GetOwn<IArray>(*owner_, key_)->Remove(place);
 }
 
 } // namespace QV::PDF

@@ -6,18 +6,7 @@
 #include "pdf/content/annotations/AnnotInfo.h"
 #include "pdf/core/objects/ValueConversions.h"
 
-#include <unordered_set>
-
 namespace QV::PDF {
-
-/// Other owners may have the same measure, and stay as they are.
-static ISmartPtr<IMeasure> TakeOwnMeasure(IDictionary& owner, IMeasureBBox* place, IMeasure& shared)
-{
-    owner.Remove("Measure");
-    ISmartPtr<IMeasure> own = GetMeasureOf(owner, place, true, shared.GetMeasureType());
-    shared.CopyTo(*own);
-    return own;
-}
 
 static void DivideFactor(IMeasureFormatter* units, double scale)
 {
@@ -76,34 +65,17 @@ static void TransformViewport(CMeasureViewport& viewport, const qv_matrix& matri
     qv_rect region = old_region;
     region.Transform(matrix);
     IDictionary& dictionary = viewport.GetObject();
-    if (const ISmartPtr<IMeasure> shared = viewport.GetMeasure(false, MeasureType::Any)) {
-        const ISmartPtr<IMeasure> own = TakeOwnMeasure(dictionary, &viewport, *shared);
-        if (auto* plan = QueryInterface<CMeasureRectilinear>(own.Get())) ScalePlan(*plan, matrix);
-        if (auto* map = QueryInterface<CMeasureGeospatial>(own.Get())) {
-            MovePoints(*map->GetGeoPoints(), *map, old_region, matrix, region);
-            MovePoints(*map->GetBounds(), *map, old_region, matrix, region);
-        }
+    const ISmartPtr<IMeasure> measure = viewport.GetMeasure(false, MeasureType::Any);
+    if (auto* plan = QueryInterface<CMeasureRectilinear>(measure.Get())) ScalePlan(*plan, matrix);
+    if (auto* map = QueryInterface<CMeasureGeospatial>(measure.Get())) {
+        MovePoints(*map->GetGeoPoints(), *map, old_region, matrix, region);
+        MovePoints(*map->GetBounds(), *map, old_region, matrix, region);
     }
     dictionary.Set("BBox", RectToArray(dictionary.GetFactory(), region));
 }
 
-/// Other pages may have the same regions, and stay as they are. Damaged files list one twice.
-static void TakeOwnViewports(IDictionary& page)
-{
-    IArray* shared = page.GetArray("VP");
-    if (!shared) return;
-    CObjectStorage& storage = page.GetFactory();
-    IArray* own = storage.MakeArray();
-    std::unordered_set<const IDictionary*> known;
-    for (std::uint32_t index = 0; index < shared->GetCount(); ++index)
-        if (IDictionary* viewport = shared->GetDictionary(index); viewport && known.insert(viewport).second)
-            own->Add(viewport->IObject::Clone(storage));
-    page.Set("VP", own);
-}
-
 void CPage::TransformMeasures(const qv_matrix& matrix, bool annotations)
 {
-    TakeOwnViewports(GetObject());
     for (ISmartPtr<IMeasureViewport> next = GetViewports(nullptr); next; next = GetViewports(next.Get()))
         TransformViewport(dynamic_cast<CMeasureViewport&>(*next), matrix);
     IArray* marks = annotations ? GetObject().GetArray("Annots") : nullptr;
@@ -111,10 +83,8 @@ void CPage::TransformMeasures(const qv_matrix& matrix, bool annotations)
         IDictionary* annotation = marks->GetDictionary(index);
         constexpr std::int32_t keeps_size = AnnotFlag::NoZoom | AnnotFlag::NoRotate;
         if (!annotation || CAnnotInfo(*annotation).HasFlag(keeps_size)) continue;
-        const ISmartPtr<IMeasure> shared = GetMeasureOf(*annotation, nullptr, false, MeasureType::Any);
-        if (!QueryInterface<CMeasureRectilinear>(shared.Get())) continue;
-        const ISmartPtr<IMeasure> own = TakeOwnMeasure(*annotation, nullptr, *shared);
-        ScalePlan(dynamic_cast<CMeasureRectilinear&>(*own), matrix);
+        const ISmartPtr<IMeasure> measure = GetMeasureOf(*annotation, nullptr, false, MeasureType::Any);
+        if (auto* plan = QueryInterface<CMeasureRectilinear>(measure.Get())) ScalePlan(*plan, matrix);
     }
 }
 

@@ -2,12 +2,12 @@
 
 #include "pdf/content/Page.h"
 #include "pdf/core/objects/Entries.h"
+#include "pdf/core/objects/OwnParts.h"
 #include "pdf/core/objects/ValueConversions.h"
 
 namespace QV::PDF {
 
 static constexpr CTextEntry Name{"Name"};
-static constexpr CListEntry<IMeasureViewport, CMeasureViewport> Viewports{"VP"};
 
 std::optional<std::u16string> CMeasureViewport::GetName() const
 {
@@ -45,30 +45,50 @@ void CMeasureViewport::SetBBox(const qv_rect& box)
     GetObject().Set("BBox", MakeNumberArray(GetFactory(), std::array{first.x, first.y, last.x, last.y}));
 }
 
-/// Code 0x4007 for a viewport of another page.
-static IDictionary& GetViewportOf(IDictionary& page, const IMeasureViewport& viewport)
+/// Damaged files list one twice.
+static std::vector<IDictionary*> ListViewports(IDictionary& page)
 {
-    IDictionary& dictionary = GetDictionaryOf(viewport, page);
-    if (Viewports.Find(&page, dictionary) < 0) ThrowError(Error::InvalidParam);
-    return dictionary;
+    std::vector<IDictionary*> viewports;
+    IArray* list = GetOwn<IArray>(page, "VP");
+    for (std::uint32_t index = 0; list && index < list->GetCount(); ++index) {
+        IDictionary* viewport = GetOwn<IDictionary>(*list, index);
+        if (viewport && std::ranges::find(viewports, viewport) == viewports.end()) viewports.push_back(viewport);
+    }
+    return viewports;
 }
 
+/// Behind this one, or the first one. Code 0x4007 for a viewport of another page.
 ISmartPtr<IMeasureViewport> CPage::GetViewports(const IMeasureViewport* previous)
 {
-    return Viewports.GetNext(&GetObject(), previous ? &GetDictionaryOf(*previous, GetObject()) : nullptr);
+    const std::vector<IDictionary*> viewports = ListViewports(GetObject());
+    auto next = viewports.begin();
+    if (previous) {
+        next = std::ranges::find(viewports, &GetDictionaryOf(*previous, GetObject()));
+        if (next++ == viewports.end()) ThrowError(Error::InvalidParam);
+    }
+    return next == viewports.end() ? nullptr : GetWrapper<IMeasureViewport, CMeasureViewport>(*next);
 }
 
 ISmartPtr<IMeasureViewport> CPage::AddViewport()
 {
-    return Viewports.Add(GetObject(), *GetFactory().MakeDictionary());
+    IDictionary* viewport = GetFactory().MakeDictionary();
+    NoteOwnPart(*viewport);
+    EnsureOwnArray(GetObject(), "VP").Add(GetFactory().MakeReference(viewport));
+    return GetWrapper<IMeasureViewport, CMeasureViewport>(viewport);
 }
 
 void CPage::RemoveViewport(const IMeasureViewport* viewport)
 {
-    if (viewport)
-        Viewports.Remove(GetObject(), GetViewportOf(GetObject(), *viewport));
-    else
+    if (!viewport) {
         GetObject().Remove("VP");
+        return;
+    }
+    const IDictionary& removed = GetDictionaryOf(*viewport, GetObject());
+    if (!std::ranges::count(ListViewports(GetObject()), &removed)) ThrowError(Error::InvalidParam);
+    IArray* list = GetOwn<IArray>(GetObject(), "VP");
+    for (std::uint32_t index = list->GetCount(); index-- > 0;)
+        if (GetOwn<IDictionary>(*list, index) == &removed) list->Remove(index);
+    if (!list->GetCount()) GetObject().Remove("VP");
 }
 
 } // namespace QV::PDF

@@ -59,16 +59,9 @@ std::u16string DecodeSymbols(IDOMService& service, std::string_view codes)
     return text;
 }
 
-IDictionary& TakeOwnSettings(IDictionary& owner, std::string_view key)
-{
-    if (IDictionary* settings = owner.GetDictionary(key); settings && settings->IsIndirect())
-        owner.Set(key, settings->Clone(owner.GetFactory()));
-    return EnsureDictionary(owner, key, false);
-}
-
 IDictionary& CAnnotDesign::MakeCharacteristics()
 {
-    return TakeOwnSettings(*owner_, "MK");
+    return EnsureOwnDictionary(*owner_, "MK");
 }
 
 IDictionary* CAnnotDesign::GetIconFit() const
@@ -79,7 +72,7 @@ IDictionary* CAnnotDesign::GetIconFit() const
 
 IDictionary& CAnnotDesign::MakeIconFit()
 {
-    return TakeOwnSettings(MakeCharacteristics(), "IF");
+    return EnsureOwnDictionary(MakeCharacteristics(), "IF");
 }
 
 void CAnnotDesign::RefreshButton()
@@ -187,7 +180,7 @@ void CAnnotDesign::SetBorderWidth(double width)
 {
     if (width == GetBorderWidth()) return;
     Width.Check(owner_->GetFactory(), width);
-    Width.Write(TakeOwnSettings(*owner_, "BS"), width);
+    Width.Write(EnsureOwnDictionary(*owner_, "BS"), width);
     RefreshButton();
 }
 
@@ -202,7 +195,7 @@ void CAnnotDesign::SetBorderStyle(BorderStyle style)
 {
     if (style == GetBorderStyle()) return;
     Style.Check(owner_->GetFactory(), style);
-    Style.Write(TakeOwnSettings(*owner_, "BS"), style);
+    Style.Write(EnsureOwnDictionary(*owner_, "BS"), style);
     RefreshButton();
 }
 

@@ -9,10 +9,6 @@ namespace QV::PDF {
 /// What codes of the symbol font "ZaDb" show; empty when it has none of them.
 std::u16string DecodeSymbols(IDOMService& service, std::string_view codes);
 
-/// The dictionary under a key, to be changed for this owner alone: programs that merge files let many annotations share
-/// one border. Missing ones are made.
-IDictionary& TakeOwnSettings(IDictionary& owner, std::string_view key);
-
 /// Small, and made wherever it is needed, on the stack or for a host: it keeps nothing.
 class CAnnotDesign final : public CRefCounter<IAnnotDesignEx> {
 public:

@@ -29,6 +29,8 @@ constexpr std::uint64_t AttachedFile = std::uint64_t(64) << 30;
 constexpr std::uint32_t TreeDepth = 10;
 /// Actions that are taken out of one chain, counted at each place that leads to them.
 constexpr std::uint64_t ActionSteps = 1'000'000;
+/// Values that are copied for those who look at what they may share with others.
+constexpr std::uint64_t OwnPartSteps = 10'000'000;
 /// New data in all documents together that wait for a save before they are packed.
 constexpr std::uint64_t BytesToPackLater = 4 << 20;
 /// Filters of one stream. More than a few are no use, but some files have them.

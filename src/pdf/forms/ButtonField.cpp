@@ -2,6 +2,7 @@
 #include "base/Unicode.h"
 #include "pdf/annots/Widgets.h"
 #include "pdf/core/DocProps.h"
+#include "pdf/core/objects/OwnParts.h"
 #include "pdf/forms/FieldAppearance.h"
 #include "pdf/forms/FieldEvents.h"
 #include "pdf/forms/FieldKinds.h"
@@ -281,7 +282,7 @@ void CFieldButton::ImportValue(IDictionary& data)
             if (value && (value = GetService().Import(value))) owner.Set(key, GetFactory().MakeValue(value));
         };
         copy(GetObject(), "AP");
-        if (data.GetDictionary("IF")) copy(EnsureDictionary(GetObject(), "MK", false), "IF");
+        if (data.GetDictionary("IF")) copy(EnsureOwnDictionary(GetObject(), "MK"), "IF");
         return;
     }
     IObject* value = data.Get("V");

@@ -1,5 +1,6 @@
 #include "pdf/forms/FieldAppearance.h"
 
+#include "pdf/core/objects/OwnParts.h"
 #include "pdf/core/objects/ValueConversions.h"
 #include "pdf/forms/BarcodeSettings.h"
 #include "pdf/forms/FieldTree.h"
@@ -84,9 +85,9 @@ bool CFieldAppearance::Store()
 
 void CFieldAppearance::StoreOnState(std::string_view name)
 {
-    IDictionary& appearances = EnsureDictionary(widget_, "AP", false);
+    IDictionary& appearances = EnsureOwnDictionary(widget_, "AP");
     if (!As<IDictionary>(appearances.Get("N"))) appearances.Set("N", widget_.GetFactory().MakeDictionary());
-    IDictionary& states = *appearances.GetDictionary("N");
+    IDictionary& states = EnsureOwnDictionary(appearances, "N");
     states.Set(name, MakeForm([&](CAppearanceBuilder& builder) {
                    if (!box_.IsEmpty()) DrawSymbolBox(builder, true, false);
                }));

@@ -1,6 +1,6 @@
 #include "pdf/forms/FieldCloner.h"
 
-#include "pdf/core/DocProps.h"
+#include "pdf/core/objects/OwnParts.h"
 #include "pdf/forms/FieldTree.h"
 #include "pdf/forms/FieldValues.h"
 
@@ -13,7 +13,9 @@ static void CopyScripts(CTreeCloner& cloner, IDictionary& source, IDictionary& t
     for (const std::string_view key : FieldActionKeys) {
         IObject* action = actions ? actions->GetRaw(key) : nullptr;
         IObject* copy = action ? cloner.CopyEntry(*actions, key, action, choice) : nullptr;
-        if (copy && !EnsureDictionary(target, "AA", false).Get(key)) target.GetDictionary("AA")->Set(key, copy);
+        if (!copy) continue;
+        IDictionary& own = EnsureOwnDictionary(target, "AA");
+        if (!own.Get(key)) own.Set(key, copy);
     }
 }
 

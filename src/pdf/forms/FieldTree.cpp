@@ -4,6 +4,7 @@
 #include "pdf/core/DocProps.h"
 #include "pdf/core/Limits.h"
 #include "pdf/core/objects/ObjectComparison.h"
+#include "pdf/core/objects/OwnParts.h"
 #include "pdf/core/objects/TextObject.h"
 #include "pdf/forms/FieldValues.h"
 #include "pdf/forms/FormNodes.h"
@@ -113,15 +114,15 @@ bool IsFieldKey(std::string_view key)
     return std::ranges::find(keys, key) != std::end(keys);
 }
 
-/// The field's scripts; what the mouse does stays with the widget.
+/// The field's scripts; what the mouse does stays with the widget. Other fields may have the very same ones.
 static void MoveFieldActions(IDictionary& widget, IDictionary& field)
 {
-    IDictionary* actions = widget.GetDictionary("AA");
+    IDictionary* actions = GetOwn<IDictionary>(widget, "AA");
     if (!actions) return;
     for (const std::string_view key : FieldActionKeys) {
         IObject* action = actions->GetRaw(key);
         if (!action) continue;
-        EnsureDictionary(field, "AA", false).Set(key, action);
+        EnsureOwnDictionary(field, "AA").Set(key, action);
         actions->Remove(key);
     }
     if (!actions->GetCount()) widget.Remove("AA");
@@ -265,7 +266,9 @@ static void TakeActions(IDictionary& kept, IDictionary& other)
     const IDictionary* actions = other.GetDictionary("AA");
     for (const std::string_view key : FieldActionKeys) {
         IObject* action = actions ? actions->GetRaw(key) : nullptr;
-        if (action && !EnsureDictionary(kept, "AA", false).Get(key)) kept.GetDictionary("AA")->Set(key, action);
+        if (!action) continue;
+        IDictionary& own = EnsureOwnDictionary(kept, "AA");
+        if (!own.Get(key)) own.Set(key, action);
     }
 }
 

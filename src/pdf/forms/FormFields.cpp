@@ -6,6 +6,7 @@
 #include "pdf/core/Doc.h"
 #include "pdf/core/DocProps.h"
 #include "pdf/core/document/PDFAContext.h"
+#include "pdf/core/objects/OwnParts.h"
 #include "pdf/forms/CalculationOrder.h"
 #include "pdf/forms/FieldsList.h"
 #include "pdf/forms/FormRepair.h"
@@ -159,7 +160,7 @@ ISmartPtr<IFormField> CFormFields::CopyField(std::u16string_view source_name, st
     const IDictionary* actions = source.GetDictionary("AA");
     for (const std::string_view key : FieldActionKeys)
         if (IObject* action = actions ? actions->Get(key) : nullptr)
-            EnsureDictionary(field, "AA", false).Set(key, action->Clone(GetFactory()));
+            EnsureOwnDictionary(field, "AA").Set(key, action->Clone(GetFactory()));
     return CreateFormField(&field);
 }
 

@@ -147,8 +147,10 @@ void RemoveFormNode(IDictionary& node)
         IDictionary* next = pending.back();
         pending.pop_back();
         if (!next || !visited.Enter(next)) continue;
-        if (next->GetArray("Rect"))
+        if (next->GetArray("Rect")) {
             if (IDictionary* page = FindAnnotationPage(*next)) pages[page].insert(next);
+            for (IDictionary* page : ListPagesOfShared(*next)) pages[page].insert(next);
+        }
         const IArray* kids = next->GetArray("Kids");
         for (std::uint32_t index = 0; kids && index < kids->GetCount(); ++index)
             pending.push_back(kids->GetDictionary(index));

@@ -52,7 +52,7 @@ ISmartPtr<IWidget> CAnnotsList::CopyWidget(IWidget& source_object, IFormField& o
     for (const auto& [key, value] : source.GetEntries())
         if (key != "P" && key != "Kids" && key != "StructParent" && !IsFieldKey(key))
             copy.Set(key, value->Clone(storage));
-    if (IDictionary* actions = copy.GetDictionary("AA"))
+    if (IDictionary* actions = GetOwn<IDictionary>(copy, "AA"))
         for (const std::string_view key : FieldActionKeys) actions->Remove(key);
     GetList().PlaceCopy(copy, source);
     AttachWidget(SeparateFieldFromWidget(field), copy);

@@ -66,7 +66,7 @@ public:
 
     void SetDateToNow(const CDateEntry& date)
     {
-        EnsureDictionary(GetObject(), "I", false).Set(date.key, GetFactory().MakeString(FormatCurrentDateTime()));
+        EnsureOwnDictionary(GetObject(), "I").Set(date.key, GetFactory().MakeString(FormatCurrentDateTime()));
     }
 
 private:
@@ -150,7 +150,7 @@ ISmartPtr<IArticlePage> CArticle::InsertBead(const IPageEx& page, std::uint32_t 
     bead->Set("Type", GetFactory().MakeName("Bead"));
     bead->Set("P", GetFactory().MakeReference(&page_object));
     Link(*bead, position);
-    EnsureArray(page_object, "B").Add(GetFactory().MakeReference(bead));
+    EnsureOwnArray(page_object, "B").Add(GetFactory().MakeReference(bead));
     EndEdit();
     return PDF::GetBead(bead);
 }
@@ -167,8 +167,8 @@ void CArticle::RemoveBead(std::uint32_t position)
 {
     CheckPosition(position, GetBeads().size());
     const IDictionary& bead = Unlink(position);
-    const IDictionary* page = bead.GetDictionary("P");
-    IArray* beads_of_page = page ? page->GetArray("B") : nullptr;
+    IDictionary* page = bead.GetDictionary("P");
+    IArray* beads_of_page = page ? GetOwn<IArray>(*page, "B") : nullptr;
     for (std::uint32_t index = beads_of_page ? beads_of_page->GetCount() : 0; index-- > 0;)
         if (beads_of_page->Get(index) == &bead) beads_of_page->Remove(index);
     EndEdit();

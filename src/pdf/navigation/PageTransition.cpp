@@ -2,7 +2,7 @@
 
 #include "base/Numbers.h"
 #include "pdf/content/Page.h"
-#include "pdf/core/DocProps.h"
+#include "pdf/core/objects/OwnParts.h"
 
 #include <cmath>
 
@@ -58,7 +58,7 @@ public:
     }
     void SetEffectDuration(std::uint32_t seconds) override
     {
-        EnsureDictionary(*page_, "Trans", false).Set("D", page_->GetFactory().MakeNumber(seconds));
+        EnsureOwnDictionary(*page_, "Trans").Set("D", page_->GetFactory().MakeNumber(seconds));
     }
     TransitionStyle GetStyle() const override
     {
@@ -81,11 +81,11 @@ private:
     IDictionary* Find() const { return page_->GetDictionary("Trans"); }
     void SetName(std::string_view key, std::string_view name)
     {
-        EnsureDictionary(*page_, "Trans", false).Set(key, page_->GetFactory().MakeName(name));
+        EnsureOwnDictionary(*page_, "Trans").Set(key, page_->GetFactory().MakeName(name));
     }
     void Remove(std::string_view key)
     {
-        if (IDictionary* effect = Find()) effect->Remove(key);
+        if (IDictionary* effect = GetOwn<IDictionary>(*page_, "Trans")) effect->Remove(key);
     }
     /// An entry for the one option of two that is chosen; none takes it away.
     void SetChoice(std::string_view key, std::uint32_t first, std::uint32_t second, std::uint32_t options,
@@ -140,7 +140,7 @@ void CPageTransition::SetOptions(std::uint32_t options)
     if (has_direction) {
         constexpr double step = 45;
         IObject* degrees = page_->GetFactory().MakeNumber((((options & DirectionMask) >> 4) - 1) * step);
-        EnsureDictionary(*page_, "Trans", false).Set("Di", degrees);
+        EnsureOwnDictionary(*page_, "Trans").Set("Di", degrees);
         options &= is_fly ? Motion : 0;
     } else if (options == 0) {
         SetName("Di", "None");

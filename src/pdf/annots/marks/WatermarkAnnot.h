@@ -23,7 +23,11 @@ public:
 
 private:
     IDictionary* GetPrint() const { return GetObject().GetDictionary("FixedPrint"); }
-    IDictionary& MakePrint() { return EnsureDictionary(GetObject(), "FixedPrint", false, "FixedPrint"); }
+    IDictionary& MakePrint()
+    {
+        IDictionary* own = GetOwn<IDictionary>(GetObject(), "FixedPrint");
+        return own ? *own : EnsureDictionary(GetObject(), "FixedPrint", false, "FixedPrint");
+    }
     double GetOffset(std::string_view key) const;
     void SetOffset(std::string_view key, double offset);
 };

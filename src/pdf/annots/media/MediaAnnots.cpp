@@ -188,7 +188,7 @@ IDictionary* CRichMedia::FindSettings(std::string_view key, std::string_view inn
 
 IDictionary& CRichMedia::MakeSettings(std::string_view key)
 {
-    return EnsureDictionary(EnsureDictionary(GetObject(), "RichMediaSettings", false), key, false);
+    return EnsureOwnDictionary(EnsureOwnDictionary(GetObject(), "RichMediaSettings"), key);
 }
 
 SRichMediaSettings CRichMedia::GetSettings() const
@@ -217,10 +217,10 @@ void CRichMedia::SetSettings(const SRichMediaSettings& settings)
     if (settings.deactivation != old.deactivation)
         DeactivationCondition.Write(MakeSettings("Deactivation"), settings.deactivation);
     if (settings.animation != old.animation)
-        AnimationStyle.Write(EnsureDictionary(activation, "Animation", false), settings.animation);
+        AnimationStyle.Write(EnsureOwnDictionary(activation, "Animation"), settings.animation);
     AnimationSettings.Write(activation, "Animation", settings);
     Presentation.Write(activation, "Presentation", settings);
-    if (settings.is_windowed) EnsureDictionary(EnsureDictionary(activation, "Presentation", false), "Window", false);
+    if (settings.is_windowed) EnsureOwnDictionary(EnsureOwnDictionary(activation, "Presentation"), "Window");
 }
 
 ISmartPtr<IRawProps> CRichMedia::GetWindow() const

@@ -499,7 +499,7 @@ void C3DArtwork::SetActivation(const SActivation3D& activation)
 {
     if (activation.active_state == ArtworkState::Uninstantiated) ThrowError(Error::InvalidParam);
     ActivationTable.Check(GetFactory(), activation);
-    ActivationTable.WriteAll(EnsureDictionary(GetObject(), "3DA", false), activation);
+    ActivationTable.WriteAll(EnsureOwnDictionary(GetObject(), "3DA"), activation);
 }
 
 ISmartPtr<IRawProps> C3DArtwork::GetWindow() const

@@ -37,7 +37,7 @@ class CDynamicInk final : public CRefCounter<IDynamicInk> {
 public:
     explicit CDynamicInk(IDictionary& annotation) : annotation_(&annotation)
     {
-        IArray* list = annotation.GetArray("InkList");
+        IArray* list = GetOwn<IArray>(annotation, "InkList");
         for (std::uint32_t index = 0; list && index < list->GetCount(); ++index) {
             CMemoryPoints& stroke = *strokes_.emplace_back(std::make_unique<CMemoryPoints>());
             stroke.source = list->GetRaw(index);
@@ -68,7 +68,7 @@ public:
     bool Commit() override
     {
         if (strokes_.empty() && !annotation_->GetArray("InkList")) return false;
-        IArray& list = EnsureArray(*annotation_, "InkList");
+        IArray& list = EnsureOwnArray(*annotation_, "InkList");
         bool has_changed = false;
         while (list.GetCount() > strokes_.size()) {
             list.Remove(list.GetCount() - 1);
@@ -105,7 +105,7 @@ std::uint32_t CInk::GetStrokeCount() const
 Graphics::IPointsArray& CInk::GetStrokePoints(std::uint32_t index)
 {
     if (index >= GetStrokeCount()) ThrowError(Error::OutOfRange);
-    IArray* stroke = GetObject().GetArray("InkList")->GetArray(index);
+    IArray* stroke = GetOwn<IArray>(*GetOwn<IArray>(GetObject(), "InkList"), index);
     if (!stroke) ThrowError(Error::InvalidFormat);
     if (points_.size() <= index) points_.resize(index + 1);
     // Callers may still hold the object that they got before.
@@ -117,20 +117,20 @@ Graphics::IPointsArray& CInk::GetStrokePoints(std::uint32_t index)
 void CInk::InsertStrokeLike(std::uint32_t index, std::uint32_t)
 {
     if (index > GetStrokeCount()) ThrowError(Error::OutOfRange);
-    EnsureArray(GetObject(), "InkList").Insert(GetFactory().MakeArray(), index);
+    EnsureOwnArray(GetObject(), "InkList").Insert(GetFactory().MakeArray(), index);
     points_.clear();
 }
 
 void CInk::RemoveStroke(std::uint32_t index)
 {
     if (index >= GetStrokeCount()) ThrowError(Error::OutOfRange);
-    GetObject().GetArray("InkList")->Remove(index);
+    GetOwn<IArray>(GetObject(), "InkList")->Remove(index);
     points_.clear();
 }
 
 void CInk::AddStroke(std::span<const qv_point> points)
 {
-    if (!points.empty()) EnsureArray(GetObject(), "InkList").Add(PointsToArray(GetFactory(), points));
+    if (!points.empty()) EnsureOwnArray(GetObject(), "InkList").Add(PointsToArray(GetFactory(), points));
 }
 
 ISmartPtr<IDynamicInk> CInk::CreateDynamicInk()

@@ -1,6 +1,6 @@
 #include "pdf/annots/shapes/LineEndings.h"
 
-#include "pdf/core/DocProps.h"
+#include "pdf/core/objects/OwnParts.h"
 
 namespace QV::PDF {
 
@@ -36,7 +36,7 @@ void SetLineEndingEntry(IDictionary& annotation, LineEnding ending, std::uint32_
 {
     if (GetLineEnding(annotation, index) == ending) return;
     CObjectStorage& storage = annotation.GetFactory();
-    IArray& endings = EnsureArray(annotation, "LE");
+    IArray& endings = EnsureOwnArray(annotation, "LE");
     const auto make_name = [&] { return storage.MakeName(LineEndingName(ending)); };
     if (index < endings.GetCount()) return endings.Set(index, make_name());
     while (endings.GetCount() <= index) endings.Add(make_name());

@@ -2,6 +2,7 @@
 #pragma once
 
 #include "pdf/core/objects/ObjectStorage.h"
+#include "pdf/core/objects/OwnParts.h"
 #include "platform/graphics/InkStrokes.h"
 
 namespace QV::PDF {

@@ -26,7 +26,7 @@ public:
     void InsertPoint(std::uint32_t index, const qv_point& point) override
     {
         if (index > GetCount()) ThrowError(Error::OutOfRange);
-        EnsureArray(this->GetObject(), "Vertices");
+        EnsureOwnArray(this->GetObject(), "Vertices");
         GetPoints().InsertPoint(index, point);
     }
     void RemovePoint(std::uint32_t index) override { GetPoints().RemovePoint(index); }
@@ -34,7 +34,7 @@ public:
 protected:
     explicit CVerticesShape(IDictionary* dictionary) : Base(dictionary) {}
 
-    CArrayPoints GetPoints() const { return CArrayPoints(this->GetObject().GetArray("Vertices")); }
+    CArrayPoints GetPoints() const { return CArrayPoints(GetOwn<IArray>(this->GetObject(), "Vertices")); }
 
 private:
     static constexpr CNameEntry Intent{"IT"};

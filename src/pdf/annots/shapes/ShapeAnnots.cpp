@@ -45,7 +45,7 @@ void SetCloudy(IDictionary& annotation, bool cloudy)
 {
     if (cloudy == IsCloudy(annotation)) return;
     IObject* style = annotation.GetFactory().MakeName(cloudy ? "C" : "S");
-    TakeOwnSettings(annotation, "BE").Set("S", style);
+    EnsureOwnDictionary(annotation, "BE").Set("S", style);
 }
 
 double GetIntensity(const IDictionary& annotation)
@@ -56,7 +56,7 @@ double GetIntensity(const IDictionary& annotation)
 
 void SetIntensity(IDictionary& annotation, double intensity)
 {
-    if (intensity != GetIntensity(annotation)) Intensity.Write(TakeOwnSettings(annotation, "BE"), intensity);
+    if (intensity != GetIntensity(annotation)) Intensity.Write(EnsureOwnDictionary(annotation, "BE"), intensity);
 }
 
 double GetRadius(IDictionary& annotation)

@@ -4,6 +4,7 @@
 #include "pdf/core/DocProps.h"
 #include "pdf/core/Limits.h"
 #include "pdf/core/objects/DocObject.h"
+#include "pdf/core/objects/OwnParts.h"
 
 #include <unordered_map>
 
@@ -47,6 +48,47 @@ private:
     const IArray* list_ = nullptr;
     std::uint64_t change_ = 0;
     Map dependents_;
+};
+
+/// Files let several pages name the same widget. The document's own operations never do, so it is found out once.
+class CSharedWidgets final : public CBaseMemObject {
+public:
+    /// The pages of the document, if there are several.
+    std::vector<IDictionary*> ListPages(IDictionary& widget)
+    {
+        CDocProps& document = widget.GetOwner().GetDocProps();
+        if (!is_read_) Read(document.GetPageList());
+        is_read_ = true;
+        const auto found = pages_.find(&widget);
+        if (found == pages_.end()) return {};
+        const std::vector<IDictionary*> present = document.GetPageList();
+        std::vector<IDictionary*> pages = found->second;
+        std::erase_if(pages, [&](IDictionary* page) {
+            return std::ranges::find(present, page) == present.end() || FindIn(page->GetArray("Annots"), widget) < 0;
+        });
+        return pages;
+    }
+
+private:
+    void Read(const std::vector<IDictionary*>& pages)
+    {
+        std::unordered_map<const IDictionary*, IDictionary*> first;
+        for (IDictionary* page : pages) {
+            const IArray* list = page->GetArray("Annots");
+            for (std::uint32_t index = 0; list && index < list->GetCount(); ++index) {
+                const IDictionary* annotation = list->GetDictionary(index);
+                if (!annotation || annotation->GetNameValue("Subtype") != "Widget") continue;
+                const auto [known, is_new] = first.try_emplace(annotation, page);
+                if (is_new || known->second == page) continue;
+                std::vector<IDictionary*>& places = pages_[annotation];
+                if (places.empty()) places.push_back(known->second);
+                places.push_back(page);
+            }
+        }
+    }
+
+    std::unordered_map<const IDictionary*, std::vector<IDictionary*>> pages_;
+    bool is_read_ = false;
 };
 
 /// Buttons list their export values in the order of their widgets.
@@ -98,9 +140,23 @@ void RemoveFromForm(AnnotSet nodes)
     RemoveFrom(form->GetArray("Fields"), without_parent);
 }
 
+std::vector<IDictionary*> ListPagesOfShared(IDictionary& widget)
+{
+    return widget.GetOwner().GetCache<CSharedWidgets>().ListPages(widget);
+}
+
+void RemoveWidgetsFromForm(const IDictionary& page, AnnotSet widgets)
+{
+    if (widgets.empty()) return;
+    std::erase_if(widgets, [&](IDictionary* widget) {
+        return std::ranges::any_of(ListPagesOfShared(*widget), [&](IDictionary* other) { return other != &page; });
+    });
+    RemoveFromForm(std::move(widgets));
+}
+
 AnnotSet RemoveAnnotations(IDictionary& page, AnnotSet removed)
 {
-    IArray* annotations = page.GetArray("Annots");
+    IArray* annotations = GetOwn<IArray>(page, "Annots");
     if (!annotations) return removed;
     CDependents& known = page.GetOwner().GetCache<CDependents>();
     const CDependents::Map& dependents = known.Get(*annotations);
@@ -119,11 +175,11 @@ AnnotSet RemoveAnnotations(IDictionary& page, AnnotSet removed)
         places.push_back(index);
         if (annotation->GetNameValue("Subtype") == "Widget") widgets.insert(annotation);
     }
+    RemoveWidgetsFromForm(page, std::move(widgets));
     while (!places.empty()) {
         annotations->Remove(places.back());
         places.pop_back();
     }
-    RemoveFromForm(std::move(widgets));
     known.Keep(*annotations);
     return removed;
 }

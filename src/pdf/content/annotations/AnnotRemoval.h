@@ -4,6 +4,7 @@
 #include "pdf/core/objects/Containers.h"
 
 #include <unordered_set>
+#include <vector>
 
 namespace QV::PDF {
 
@@ -12,8 +13,13 @@ using AnnotSet = std::unordered_set<IDictionary*>;
 /// Their windows and the answers to them go as well, and fields that lose their last widget leave the form. Answers all
 /// that went.
 AnnotSet RemoveAnnotations(IDictionary& page, AnnotSet annotations);
+/// Where files let several pages show one widget: those that still do.
+std::vector<IDictionary*> ListPagesOfShared(IDictionary& widget);
 /// Takes widgets or fields out of the form, with the fields and groups that have nothing left then. The form would keep
 /// them in the file otherwise, and their pages as well.
 void RemoveFromForm(AnnotSet nodes);
+/// The same for widgets that are about to leave this page, or go with it. Those that other pages show as well stay in
+/// the form.
+void RemoveWidgetsFromForm(const IDictionary& page, AnnotSet widgets);
 
 } // namespace QV::PDF

@@ -3,6 +3,7 @@
 #include "pdf/content/annotations/AnnotInfo.h"
 #include "pdf/content/annotations/AnnotPages.h"
 #include "pdf/content/xoforms/XOForm.h"
+#include "pdf/core/objects/OwnParts.h"
 #include "pdf/core/objects/ValueConversions.h"
 
 namespace QV::PDF {
@@ -116,7 +117,7 @@ void StorePlace(const CAnnotInfo& info, const qv_rect& page, const qv_rect& old_
     IDictionary& annotation = info.GetDictionary();
     CObjectStorage& storage = annotation.GetFactory();
     const bool is_watermark = info.GetType() == AnnotationType::Watermark;
-    IDictionary* print = is_watermark ? annotation.GetDictionary("FixedPrint") : nullptr;
+    IDictionary* print = is_watermark ? GetOwn<IDictionary>(annotation, "FixedPrint") : nullptr;
     if (!print) return annotation.Set("Rect", RectToArray(storage, place));
     // One that stands on no page yet has no place there either.
     if (!page.IsEmpty()) {
@@ -150,11 +151,9 @@ void KeepDrawnAppearance(const CAnnotInfo& info, const qv_rect& page)
 
 void NoteRotation(IDictionary& widget, double degrees)
 {
-    CObjectStorage& storage = widget.GetFactory();
-    IDictionary* design = widget.GetDictionary("MK");
-    if (!design) widget.Set("MK", design = storage.MakeDictionary());
-    const double turned = std::fmod(design->GetNumber("R", 0) + degrees, 360);
-    design->Set("R", storage.MakeNumber(turned < 0 ? turned + 360 : turned));
+    IDictionary& design = EnsureOwnDictionary(widget, "MK");
+    const double turned = std::fmod(design.GetNumber("R", 0) + degrees, 360);
+    design.Set("R", widget.GetFactory().MakeNumber(turned < 0 ? turned + 360 : turned));
 }
 
 } // namespace

@@ -124,8 +124,7 @@ IDictionary* CAnnotsEx::HitTest(const qv_point& point, std::uint32_t mask, const
 void CAnnotsEx::InsertDictionary(IDictionary& annotation, std::uint32_t index, bool set_page)
 {
     CObjectStorage& storage = page_.GetFactory();
-    if (!GetArray()) page_.Set("Annots", storage.MakeArray());
-    GetArray()->Insert(storage.MakeReference(&annotation), index);
+    EnsureOwnArray(page_, "Annots").Insert(storage.MakeReference(&annotation), index);
     if (set_page) annotation.Set("P", storage.MakeReference(&page_));
 }
 
@@ -162,8 +161,8 @@ void CAnnotsEx::MoveItem(IDictionary& annotation, const IDictionary* before)
     std::uint32_t to = GetPosition(before);
     if (to > from) --to;
     if (to == from) return;
-    GetArray()->Remove(from);
-    GetArray()->Insert(page_.GetFactory().MakeReference(&annotation), to);
+    GetOwnArray().Remove(from);
+    GetOwnArray().Insert(page_.GetFactory().MakeReference(&annotation), to);
 }
 
 void CAnnotsEx::RemoveItem(IDictionary& annotation)
@@ -187,7 +186,7 @@ void CAnnotsEx::RemoveItems(std::uint32_t mask)
 void CAnnotsEx::RemoveEntry(const IDictionary* annotation)
 {
     const std::int32_t index = annotation ? FindNearLast(*annotation) : -1;
-    if (index >= 0) GetArray()->Remove(std::uint32_t(index));
+    if (index >= 0) GetOwnArray().Remove(std::uint32_t(index));
 }
 
 void CAnnotsEx::ResetPopup(IDictionary& annotation, bool remove_only)

@@ -3,6 +3,7 @@
 
 #include "base/Geometry.h"
 #include "pdf/core/AnnotationTypes.h"
+#include "pdf/core/objects/OwnParts.h"
 
 #include <string_view>
 
@@ -49,6 +50,8 @@ public:
     void PlaceCopy(IDictionary& copy, IDictionary& source) const;
 
 private:
+    /// To be changed: pages that were copied by other programs may share it. It must be there.
+    IArray& GetOwnArray() const { return *GetOwn<IArray>(page_, "Annots"); }
     std::uint32_t GetPosition(const IDictionary* before) const;
     std::uint32_t GetIndex(const IDictionary& annotation) const;
     std::int32_t FindNearLast(const IDictionary& annotation) const;

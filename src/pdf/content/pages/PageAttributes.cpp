@@ -147,7 +147,8 @@ void CPage::SetMetadata(std::optional<std::u16string_view> packet)
         return;
     }
     const std::string bytes = ToUtf8(*packet);
-    SetMetadataStream(GetObject(), CreateMemoryStream(bytes.data(), bytes.size()));
+    // Other pages may refer to the stream that was there.
+    SetMetadataStream(GetObject(), CreateMemoryStream(bytes.data(), bytes.size()), true);
 }
 
 ISmartPtr<IRawProps> CPage::GetPieceInfo(std::u16string_view program, bool create)

@@ -250,7 +250,7 @@ std::vector<IDictionary*> CPages::InsertPages(std::uint32_t index, std::uint32_t
     return pages;
 }
 
-static void RemoveFields(IDictionary& page)
+static void RemoveFields(const IDictionary& page)
 {
     const IArray* annotations = page.GetArray("Annots");
     AnnotSet widgets;
@@ -258,7 +258,7 @@ static void RemoveFields(IDictionary& page)
         IDictionary* annotation = annotations->GetDictionary(index);
         if (annotation && annotation->GetNameValue("Subtype") == "Widget") widgets.insert(annotation);
     }
-    RemoveFromForm(std::move(widgets));
+    RemoveWidgetsFromForm(page, std::move(widgets));
 }
 
 void CPages::RemovePage(std::uint32_t index)

@@ -62,10 +62,11 @@ StreamPtr GetMetadataStream(IDictionary& owner)
     return CreateMemoryStream(packet.data(), packet.size());
 }
 
-void SetMetadataStream(IDictionary& owner, const StreamPtr& packet)
+void SetMetadataStream(IDictionary& owner, const StreamPtr& packet, bool is_new)
 {
     CObjectStorage& storage = owner.GetFactory();
-    IStreamObject* stream = WriteStreamData(owner.GetOwner(), packet, owner.GetStream("Metadata"), Compression::None);
+    IStreamObject* old = is_new ? nullptr : owner.GetStream("Metadata");
+    IStreamObject* stream = WriteStreamData(owner.GetOwner(), packet, old, Compression::None);
     const auto ensure = [&](std::string_view key, std::string_view name) {
         if (stream->GetNameValue(key) != name) stream->Set(key, storage.MakeName(name));
     };

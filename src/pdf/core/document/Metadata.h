@@ -12,8 +12,9 @@ class CDocProps;
 /// The packet of whatever has these entries, all filters undone, in UTF-8 whatever the file has; null when there is
 /// none.
 StreamPtr GetMetadataStream(IDictionary& owner);
-/// Stores it without a filter, so that programs find it that know nothing of PDF.
-void SetMetadataStream(IDictionary& owner, const StreamPtr& packet);
+/// Stores it without a filter, so that programs find it that know nothing of PDF. With `is_new` the old stream stays as
+/// it is, for others that refer to it.
+void SetMetadataStream(IDictionary& owner, const StreamPtr& packet, bool is_new = false);
 
 /// Answers whether it has changed the text. Keywords and names of authors say something by a single word.
 using DescriptionEdit = std::function<bool(std::u16string& text, bool is_keyword)>;

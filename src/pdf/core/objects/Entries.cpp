@@ -100,7 +100,7 @@ void CColorEntry::Set(IDictionary& owner, const CColorValue& color) const
 void CColorEntry::Set(IDictionary& owner, std::string_view inner, const CColorValue& color) const
 {
     const bool has_colors = owner.GetDictionary(inner);
-    if (has_colors || color.GetKind() != ColorKind::None) Set(EnsureDictionary(owner, inner, false), color);
+    if (has_colors || color.GetKind() != ColorKind::None) Set(EnsureOwnDictionary(owner, inner), color);
 }
 
 } // namespace QV::PDF

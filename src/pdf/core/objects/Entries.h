@@ -11,6 +11,7 @@
 
 #include "base/DateTime.h"
 #include "pdf/core/DocProps.h"
+#include "pdf/core/objects/OwnParts.h"
 #include "platform/graphics/ColorValue.h"
 
 #include <algorithm>
@@ -34,7 +35,7 @@ struct CEntry {
     {
         if (Self().Get(owner.GetDictionary(inner)) == value) return;
         Check(owner.GetFactory(), value);
-        Self().Write(EnsureDictionary(owner, inner, false), value);
+        Self().Write(EnsureOwnDictionary(owner, inner), value);
     }
     /// Refuses what can't be stored before a dictionary is made for it, which would stay behind.
     void Check(CObjectStorage& storage, Argument value) const { Self().Write(*storage.MakeDictionary(), value); }
@@ -195,7 +196,7 @@ struct CListEntry {
     ISmartPtr<I> Add(IDictionary& owner, IDictionary& item) const
     {
         IObject* reference = owner.GetFactory().MakeReference(&item);
-        EnsureArray(owner, key).Add(reference);
+        EnsureOwnArray(owner, key).Add(reference);
         return Wrap(&item);
     }
     /// Code 0x4007 for what isn't in the list. An empty list goes as well.
@@ -203,7 +204,7 @@ struct CListEntry {
     {
         const std::int32_t index = Find(&owner, item);
         if (index < 0) ThrowError(Error::InvalidParam);
-        owner.GetArray(key)->Remove(std::uint32_t(index));
+        GetOwn<IArray>(owner, key)->Remove(std::uint32_t(index));
         if (!GetCount(&owner)) owner.Remove(key);
     }
 

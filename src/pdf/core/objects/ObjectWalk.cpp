@@ -1,6 +1,7 @@
 // Walking and copying objects.
 #include "pdf/core/DOMService.h"
 #include "pdf/core/objects/DocObject.h"
+#include "pdf/core/objects/OwnParts.h"
 
 #include <vector>
 
@@ -157,7 +158,10 @@ IObject* IObject::Clone(CObjectStorage& storage, IIndirectCloner* cloner)
     case ObjectType::Numeric: return storage.MakeNumber(static_cast<INumeric*>(this)->GetValue());
     case ObjectType::Name: return storage.MakeName(static_cast<IName*>(this)->GetName());
     case ObjectType::String: return storage.MakeString(static_cast<IString*>(this)->GetBytes());
-    case ObjectType::Indirect: return storage.MakeReference(static_cast<IIndirect*>(this)->Resolve());
+    case ObjectType::Indirect: {
+        IObject* target = static_cast<IIndirect*>(this)->Resolve();
+        return storage.MakeReference(target && IsOwnPart(*target) ? target->Clone(storage) : target);
+    }
     case ObjectType::Array: {
         IArray* copy = storage.MakeArray();
         copy->GetElements().Reserve(storage.GetHeap(), static_cast<IArray*>(this)->GetCount());

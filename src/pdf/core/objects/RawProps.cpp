@@ -5,6 +5,7 @@
 #include "pdf/core/DocProps.h"
 #include "pdf/core/Layers.h"
 #include "pdf/core/objects/MarkProperties.h"
+#include "pdf/core/objects/OwnParts.h"
 #include "pdf/core/objects/StreamData.h"
 #include "pdf/core/objects/TextObject.h"
 #include "platform/App.h"
@@ -31,7 +32,10 @@ PropertyType GetPropertyType(ObjectType type)
 template<class Container, class Interface = IRawProps>
 class CRawPropsT : public CRefCounter<Interface> {
 public:
-    explicit CRawPropsT(Container& container) : container_(&container) {}
+    explicit CRawPropsT(Container& container, bool has_own_parts = false)
+        : container_(&container),
+          has_own_parts_(has_own_parts)
+    {}
 
     std::uint32_t GetCount() const override { return container_->GetCount(); }
     PropertyType GetType(std::u16string_view key) const override { return GetPropertyType(Get(key).GetType()); }
@@ -63,9 +67,10 @@ public:
 
     ISmartPtr<IRawProps> GetChild(std::u16string_view key) const override
     {
-        IObject& value = Get(key);
-        if (IDictionary* dictionary = AsDictionary(&value)) return CreateRawProps(*dictionary);
-        return CreateRawProps(Require<IArray>(value));
+        IObject* value = &Get(key);
+        if (has_own_parts_) value = GetOwnPart(GetPlace(key));
+        if (IDictionary* dictionary = AsDictionary(value)) return Create(*dictionary, has_own_parts_);
+        return Create(Require<IArray>(*value), has_own_parts_);
     }
     void AddChild(std::u16string_view key, PropertyType type) override
     {
@@ -98,6 +103,7 @@ protected:
     /// Null when there is nothing yet.
     virtual IObject* Find(std::u16string_view key) const = 0;
     virtual void Store(std::u16string_view key, IObject* value) = 0;
+    virtual SPartPlace GetPlace(std::u16string_view key) const = 0;
 
     Container& GetContainer() const { return *container_; }
 
@@ -128,7 +134,12 @@ private:
         return *stream;
     }
 
+    static ISmartPtr<IRawProps> Create(IDictionary& dictionary, bool has_own_parts);
+    static ISmartPtr<IRawProps> Create(IArray& array, bool has_own_parts);
+
     CObjectHandle<Container> container_;
+    /// Changes in what the entries refer to stay with this owner, too.
+    bool has_own_parts_;
 };
 
 template<class Interface = IRawProps>
@@ -148,6 +159,10 @@ protected:
     void Store(std::u16string_view key, IObject* value) override
     {
         GetContainer().Set(FindKeyOfText(GetContainer(), key), value);
+    }
+    SPartPlace GetPlace(std::u16string_view key) const override
+    {
+        return GetPartPlace(GetContainer(), FindKeyOfText(GetContainer(), key));
     }
 };
 
@@ -197,6 +212,7 @@ protected:
         else
             GetContainer().Set(index, value);
     }
+    SPartPlace GetPlace(std::u16string_view key) const override { return GetPartPlace(GetContainer(), GetIndex(key)); }
 
 private:
     /// What is no number means the first element.
@@ -211,6 +227,18 @@ private:
         return std::uint32_t(index.value_or(0));
     }
 };
+
+template<class Container, class Interface>
+ISmartPtr<IRawProps> CRawPropsT<Container, Interface>::Create(IDictionary& dictionary, bool has_own_parts)
+{
+    return MakeRef<CDictRawProps<>>(dictionary, has_own_parts);
+}
+
+template<class Container, class Interface>
+ISmartPtr<IRawProps> CRawPropsT<Container, Interface>::Create(IArray& array, bool has_own_parts)
+{
+    return MakeRef<CArrayRawProps>(array, has_own_parts);
+}
 
 } // namespace
 
@@ -233,10 +261,11 @@ ISmartPtr<IRawProps> GetPieceInfo(IDictionary& owner, std::u16string_view applic
 {
     if (application.empty()) ThrowError(Error::InvalidParam);
     const std::string name = EncodeName(application);
-    if (create) EnsureDictionary(EnsureDictionary(owner, "PieceInfo", false), name, false);
-    const IDictionary* pieces = owner.GetDictionary("PieceInfo");
-    IDictionary* own = pieces ? pieces->GetDictionary(name) : nullptr;
-    return own ? CreateRawProps(*own) : nullptr;
+    // Pages that were copied may share all of it.
+    if (create) EnsureOwnDictionary(EnsureOwnDictionary(owner, "PieceInfo"), name);
+    IDictionary* pieces = GetOwn<IDictionary>(owner, "PieceInfo");
+    IDictionary* own = pieces ? GetOwn<IDictionary>(*pieces, name) : nullptr;
+    return own ? MakeRef<CDictRawProps<>>(*own, true) : nullptr;
 }
 
 } // namespace QV::PDF

@@ -1,5 +1,6 @@
 // The signatures of a document, which other programs find through its form fields.
 #include "pdf/core/DocProps.h"
+#include "pdf/core/objects/OwnParts.h"
 #include "pdf/core/objects/ValueConversions.h"
 #include "pdf/core/signatures/Signature.h"
 #include "pdf/core/signatures/SignatureFields.h"
@@ -27,7 +28,7 @@ IDictionary& MakeHiddenField(CDocProps& document, const CSignatureFields& others
     EnsureArray(form, "Fields").Add(storage.MakeReference(&field));
     if (IDictionary* page = document.HasPages() ? document.GetPageList().at(0) : nullptr) {
         field.Set("P", storage.MakeReference(page));
-        EnsureArray(*page, "Annots").Add(storage.MakeReference(&field));
+        EnsureOwnArray(*page, "Annots").Add(storage.MakeReference(&field));
     }
     return field;
 }

@@ -239,7 +239,7 @@ constexpr SKind Dashes{[](IDictionary& annotation, const SAttribute&) {
                        },
                        [](std::u16string_view text, IDictionary& annotation, const SAttribute&) {
                            const std::vector<double> dashes = ReadNumbers(text);
-                           if (!dashes.empty()) StoreNumbers(EnsureDictionary(annotation, "BS", false), "D", dashes);
+                           if (!dashes.empty()) StoreNumbers(EnsureOwnDictionary(annotation, "BS"), "D", dashes);
                        }};
 
 constexpr SKind Intensity{[](IDictionary& annotation, const SAttribute&) {

@@ -3,7 +3,7 @@
 #include "pdf/content/Page.h"
 #include "pdf/core/DocProps.h"
 #include "pdf/core/document/ActionChain.h"
-#include "pdf/navigation/actions/Dest.h"
+#include "pdf/navigation/actions/DestEntry.h"
 #include "pdf/navigation/actions/OwnActions.h"
 
 #include <algorithm>
@@ -164,8 +164,7 @@ ISmartPtr<IPDFActions> CPage::GetActions(std::uint32_t triggers)
 
 ISmartPtr<IDest> CDocProps::GetOpenActionDest()
 {
-    IArray* place = GetCatalog().GetArray("OpenAction");
-    return place ? CreateDest(*place) : nullptr;
+    return PDF::GetDest(GetCatalog(), "OpenAction");
 }
 
 ISmartPtr<IPDFAction> CDocProps::GetOpenAction()

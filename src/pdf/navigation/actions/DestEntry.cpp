@@ -3,6 +3,7 @@
 #include "base/Unicode.h"
 #include "pdf/content/links/Destination.h"
 #include "pdf/core/DocProps.h"
+#include "pdf/core/objects/OwnParts.h"
 
 namespace QV::PDF {
 
@@ -26,9 +27,9 @@ void SetDestName(IDictionary& owner, std::u16string_view name, std::string_view 
         owner.Set(key, owner.GetFactory().MakeString(found->name));
 }
 
-ISmartPtr<IDest> GetDest(const IDictionary& owner, std::string_view key, bool remote)
+ISmartPtr<IDest> GetDest(IDictionary& owner, std::string_view key, bool remote)
 {
-    IArray* place = owner.GetArray(key);
+    IArray* place = GetOwn<IArray>(owner, key);
     return place ? CreateDest(*place, remote) : nullptr;
 }
 

@@ -13,7 +13,8 @@ class IDictionary;
 std::optional<std::u16string> GetDestName(const IDictionary& owner, std::string_view key = "Dest");
 /// Code 0x4007 for a name that the document doesn't have.
 void SetDestName(IDictionary& owner, std::u16string_view name, std::string_view key = "Dest");
-ISmartPtr<IDest> GetDest(const IDictionary& owner, std::string_view key = "Dest", bool remote = false);
+/// Others that name the same array keep theirs when it is changed.
+ISmartPtr<IDest> GetDest(IDictionary& owner, std::string_view key = "Dest", bool remote = false);
 /// Leads nowhere yet, or to the first page of another document.
 ISmartPtr<IDest> MakeDest(IDictionary& owner, std::string_view key = "Dest", bool remote = false);
 

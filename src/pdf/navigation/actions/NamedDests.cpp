@@ -4,6 +4,7 @@
 #include "pdf/content/links/Destination.h"
 #include "pdf/core/Doc.h"
 #include "pdf/core/document/CatalogTree.h"
+#include "pdf/core/objects/OwnParts.h"
 #include "pdf/core/objects/TextObject.h"
 #include "pdf/navigation/KeptObject.h"
 #include "pdf/navigation/actions/Dest.h"
@@ -29,11 +30,7 @@ public:
         const std::vector<SName>& names = GetList();
         return next_ < names.size() ? std::optional(names[next_++].text) : std::nullopt;
     }
-    ISmartPtr<IDest> GetDest(std::u16string_view name) const override
-    {
-        const std::optional<SNamedDestination> found = FindNamedDestination(*catalog_, name);
-        return found ? PDF::CreateDest(*found->array) : nullptr;
-    }
+    ISmartPtr<IDest> GetDest(std::u16string_view name) const override;
     ISmartPtr<IDest> CreateDest(std::u16string_view name) override;
     void RemoveDest(std::u16string_view name) override;
     std::optional<std::u16string> FindNextName(const IRefObject& target,
@@ -91,6 +88,25 @@ const std::vector<CNamedDests::SName>& CNamedDests::GetList() const
         names_.push_back({*SNameKeys::Read(entry.key), ReadPlace(entry.value)});
     change_number_ = number;
     return names_;
+}
+
+/// Another name, or a bookmark, may lead to the same array.
+ISmartPtr<IDest> CNamedDests::GetDest(std::u16string_view name) const
+{
+    const std::optional<SNamedDestination> found = FindNamedDestination(*catalog_, name);
+    if (!found) return nullptr;
+    const auto get_tree = [catalog = catalog_.Get()] { return GetCatalogTree(*catalog, "Dests"); };
+    const std::u16string text(name);
+    const SPartPlace in_tree = {catalog_.Get(), std::string(found->name), [=] { return get_tree().LookupRaw(text); },
+                                [=](IObject* reference) {
+                                    CNameTree tree = get_tree();
+                                    const std::optional<CNameTree::SEntry> entry = tree.Find(text);
+                                    tree.Remove(text);
+                                    tree.Insert(entry->key, reference);
+                                }};
+    IObject* value = GetOwnPart(found->is_old ? GetPartPlace(*catalog_->GetDictionary("Dests"), found->name) : in_tree);
+    IDictionary* dictionary = As<IDictionary>(value);
+    return PDF::CreateDest(dictionary ? *GetOwn<IArray>(*dictionary, "D") : static_cast<IArray&>(*value));
 }
 
 ISmartPtr<IDest> CNamedDests::CreateDest(std::u16string_view name)

@@ -3,6 +3,7 @@
 #include "base/Guards.h"
 #include "pdf/core/Limits.h"
 #include "pdf/core/objects/Deputies.h"
+#include "pdf/core/objects/OwnParts.h"
 
 #include <algorithm>
 #include <unordered_map>
@@ -76,11 +77,18 @@ COwnActions& GetRecord(const IDictionary& object)
     return object.GetOwner().GetCache<COwnActions>();
 }
 
+/// Triggers may be shared as a whole.
+bool IsHolderShared(const SActionSlot& slot)
+{
+    const IDictionary* holder = slot.is_trigger ? slot.FindHolder() : nullptr;
+    return holder && holder->IsIndirect() && !IsOwnPart(*holder);
+}
+
 bool IsShared(const SActionSlot& slot, const std::vector<IDictionary*>& actions)
 {
     const COwnActions& record = GetRecord(*slot.owner);
     const auto is_shared = [&](const IDictionary* one) { return one->IsIndirect() && !record.own.contains(one); };
-    return (slot.is_trigger && slot.FindHolder()->IsIndirect()) || std::ranges::any_of(actions, is_shared);
+    return IsHolderShared(slot) || std::ranges::any_of(actions, is_shared);
 }
 
 /// How much there is to copy of an action.
@@ -99,11 +107,10 @@ std::uint64_t CountValues(const std::vector<IDictionary*>& actions)
     return count;
 }
 
-/// Triggers may be shared as a whole.
 IDictionary& TakeOwnHolder(const SActionSlot& slot)
 {
     IDictionary& holder = *slot.FindHolder();
-    if (!slot.is_trigger || !holder.IsIndirect()) return holder;
+    if (!IsHolderShared(slot)) return holder;
     CObjectStorage& storage = holder.GetFactory();
     IDictionary* copy = storage.MakeDictionary();
     for (std::uint32_t index = 0; index < holder.GetCount(); ++index) {

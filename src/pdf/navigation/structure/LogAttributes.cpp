@@ -1,11 +1,14 @@
 #include "pdf/core/DocProps.h"
+#include "pdf/core/objects/OwnParts.h"
+#include "pdf/core/objects/TextObject.h"
 #include "pdf/navigation/structure/LogObject.h"
 
 namespace QV::PDF {
 
 namespace {
 
-/// One dictionary, or an array of them, between which files may have numbers of revisions.
+/// One dictionary, or an array of them, between which files may have numbers of revisions. Many elements may name the
+/// same ones.
 class CLogAttributes final : public CRefCounter<ILogAttributes> {
 public:
     CLogAttributes(IDictionary& owner, std::string_view key) : owner_(&owner), key_(key) {}
@@ -58,13 +61,17 @@ public:
 
 private:
     IDictionary* Find(std::uint32_t index) const;
+    /// To be changed for this owner alone. Code 0x4007 when there is none.
+    IDictionary& GetOwnOne(std::uint32_t index) const;
     ISmartPtr<IRawProps> Read(std::uint32_t index) const
     {
         IDictionary* attributes = Find(index);
         if (!attributes) ThrowError(Error::InvalidParam);
         return CreateRawProps(*attributes);
     }
-    ISmartPtr<IRawProps> Write(std::uint32_t index);
+    /// The same, or a new one behind the last.
+    IDictionary& Ensure(std::uint32_t index);
+    ISmartPtr<IRawProps> Write(std::uint32_t index) { return CreateRawProps(Ensure(index)); }
 
     CObjectHandle<IDictionary> owner_;
     std::string key_;
@@ -78,19 +85,26 @@ IDictionary* CLogAttributes::Find(std::uint32_t index) const
     return list ? list->GetDictionary(index) : owner_->GetDictionary(key_);
 }
 
-ISmartPtr<IRawProps> CLogAttributes::Write(std::uint32_t index)
+IDictionary& CLogAttributes::GetOwnOne(std::uint32_t index) const
+{
+    if (!Find(index)) ThrowError(Error::InvalidParam);
+    IArray* list = GetOwn<IArray>(*owner_, key_);
+    return list ? *GetOwn<IDictionary>(*list, index) : *GetOwn<IDictionary>(*owner_, key_);
+}
+
+IDictionary& CLogAttributes::Ensure(std::uint32_t index)
 {
     CObjectStorage& storage = owner_->GetFactory();
     const std::uint32_t count = GetCount();
     if (index > count) ThrowError(Error::OutOfRange);
     if (index < count) {
-        IDictionary* attributes = Find(index);
-        if (!attributes) ThrowError(Error::InvalidUse);
-        return CreateRawProps(*attributes);
+        if (!Find(index)) ThrowError(Error::InvalidUse);
+        return GetOwnOne(index);
     }
     IDictionary* added = storage.MakeDictionary();
+    NoteOwnPart(*added);
     IObject* reference = storage.MakeReference(added);
-    if (IArray* list = owner_->GetArray(key_)) {
+    if (IArray* list = GetOwn<IArray>(*owner_, key_)) {
         list->Add(reference);
     } else if (IObject* first = owner_->GetRaw(key_)) {
         list = storage.MakeArray();
@@ -100,28 +114,25 @@ ISmartPtr<IRawProps> CLogAttributes::Write(std::uint32_t index)
     } else {
         owner_->Set(key_, reference);
     }
-    return CreateRawProps(*added);
+    return *added;
 }
 
 ISmartPtr<IRawProps> CLogAttributes::GetArray(std::uint32_t index, std::u16string_view key, bool create)
 {
-    const ISmartPtr<IRawProps> attributes = create ? Write(index) : Read(index);
-    const auto is_there = [&] {
-        for (std::uint32_t entry = 0; entry < attributes->GetCount(); ++entry)
-            if (attributes->GetKey(entry) == key) return true;
-        return false;
-    };
-    if (create && !is_there()) attributes->AddChild(key, PropertyType::Array);
-    if (attributes->GetType(key) != PropertyType::Array) ThrowError(Error::InvalidUse);
-    return attributes->GetChild(key);
+    IDictionary& attributes = create ? Ensure(index) : GetOwnOne(index);
+    const std::string name = FindKeyOfText(attributes, key);
+    IObject* value = attributes.Get(name);
+    if (!value && !create) ThrowError(Error::InvalidParam);
+    if (value && !As<IArray>(value)) ThrowError(Error::InvalidUse);
+    return CreateRawProps(EnsureOwnArray(attributes, name));
 }
 
 void CLogAttributes::RemoveEntry(std::uint32_t index, std::u16string_view key)
 {
-    const ISmartPtr<IRawProps> attributes = Read(index);
-    attributes->Remove(key);
-    if (attributes->GetCount() != 0) return;
-    IArray* list = owner_->GetArray(key_);
+    IDictionary& attributes = GetOwnOne(index);
+    attributes.Remove(FindKeyOfText(attributes, key));
+    if (attributes.GetCount() != 0) return;
+    IArray* list = GetOwn<IArray>(*owner_, key_);
     if (list && list->GetCount() > 1)
         list->Remove(index);
     else

@@ -3,6 +3,7 @@
 #include "pdf/annots/Widgets.h"
 #include "pdf/content/PagesEx.h"
 #include "pdf/core/AnnotationTypes.h"
+#include "pdf/core/objects/OwnParts.h"
 #include "pdf/forms/FieldTree.h"
 #include "pdf/transform/cleaning/ObjectList.h"
 
@@ -56,7 +57,7 @@ void CFormCleaner::PlaceSignature(IDictionary& field)
     IDictionary* page = widget->GetDictionary("P");
     if (!page || std::ranges::find(pages_, page) == pages_.end()) page = pages_[0];
     CObjectStorage& storage = field.GetFactory();
-    EnsureArray(*page, "Annots").Add(storage.MakeReference(widget));
+    EnsureOwnArray(*page, "Annots").Add(storage.MakeReference(widget));
     widget->Set("P", storage.MakeReference(page));
 }
 

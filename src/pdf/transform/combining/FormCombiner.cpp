@@ -2,6 +2,7 @@
 
 #include "pdf/core/DocProps.h"
 #include "pdf/core/objects/ObjectComparison.h"
+#include "pdf/core/objects/OwnParts.h"
 #include "pdf/core/objects/TextObject.h"
 #include "pdf/forms/FieldCloner.h"
 #include "pdf/forms/FieldIndex.h"
@@ -237,7 +238,7 @@ void CFormCombiner::CopyWidget(const SPair& widget)
     for (const auto& [key, value] : actions->GetEntries()) {
         if (std::ranges::find(FieldActionKeys, key) != std::end(FieldActionKeys)) continue;
         if (IObject* copy = cloner_.CopyEntry(*actions, key, value, choice_))
-            EnsureDictionary(target, "AA", false).Set(key, copy);
+            EnsureOwnDictionary(target, "AA").Set(key, copy);
     }
 }
 
