@@ -284,6 +284,31 @@ std::optional<std::int64_t> CPKCS7::GetSigningTime() const
     return GetSeconds(value->value.asn1_string);
 }
 
+/// Elliptic keys don't open the envelope's key themselves: they agree on one with its sender.
+static bool AgreeOnKey(CMS_ContentInfo* message, CMS_RecipientInfo* recipient, EVP_PKEY* key)
+{
+    STACK_OF(CMS_RecipientEncryptedKey)* wrapped = CMS_RecipientInfo_kari_get0_reks(recipient);
+    bool is_open = false;
+    for (int i = 0; !is_open && i < sk_CMS_RecipientEncryptedKey_num(wrapped); ++i)
+        is_open =
+            CMS_RecipientInfo_kari_set0_pkey(recipient, key) == 1 &&
+            CMS_RecipientInfo_kari_decrypt(message, recipient, sk_CMS_RecipientEncryptedKey_value(wrapped, i)) == 1;
+    CMS_RecipientInfo_kari_set0_pkey(recipient, nullptr);
+    return is_open;
+}
+
+static bool OpenKey(CMS_ContentInfo* message, CMS_RecipientInfo* recipient, EVP_PKEY* key)
+{
+    switch (CMS_RecipientInfo_type(recipient)) {
+    case CMS_RECIPINFO_AGREE: return AgreeOnKey(message, recipient, key);
+    case CMS_RECIPINFO_TRANS:
+        EVP_PKEY_up_ref(key);
+        CMS_RecipientInfo_set0_pkey(recipient, key);
+        return CMS_RecipientInfo_decrypt(message, recipient) > 0;
+    default: return false;
+    }
+}
+
 // Envelopes of older programs use ciphers that OpenSSL opens only on request. Every recipient is tried by hand: left to
 // itself, OpenSSL does not take short keys from who shows no certificate.
 std::string CPKCS7::Decrypt(evp_pkey_st* key) const
@@ -296,12 +321,8 @@ std::string CPKCS7::Decrypt(evp_pkey_st* key) const
     if (!message || !key) return {};
     STACK_OF(CMS_RecipientInfo)* recipients = CMS_get0_RecipientInfos(message.get());
     for (int i = 0; i < sk_CMS_RecipientInfo_num(recipients); ++i) {
-        CMS_RecipientInfo* recipient = sk_CMS_RecipientInfo_value(recipients, i);
-        if (CMS_RecipientInfo_type(recipient) != CMS_RECIPINFO_TRANS) continue;
-        EVP_PKEY_up_ref(key);
-        CMS_RecipientInfo_set0_pkey(recipient, key);
         const BioPtr output(BIO_new(BIO_s_mem()));
-        if (CMS_RecipientInfo_decrypt(message.get(), recipient) > 0 && output &&
+        if (output && OpenKey(message.get(), sk_CMS_RecipientInfo_value(recipients, i), key) &&
             CMS_decrypt(message.get(), nullptr, nullptr, nullptr, output.get(), CMS_BINARY) == 1)
             return GetWritten(output.get());
     }

@@ -218,6 +218,28 @@ TEST(PKCS7, Envelopes)
     EXPECT_EQ(Load(people.folder.Read("old")).Decrypt(people.signer.key.get()), secret);
 }
 
+// They agree on a key with the sender, where others are sent one.
+TEST(PKCS7, EnvelopesForEllipticKeys)
+{
+    const SPeople& people = People();
+    const auto make_person = [&](const std::string& name) {
+        EXPECT_TRUE(
+            people.folder.Run("openssl req -x509 -newkey ec -pkeyopt ec_paramgen_curve:P-256 -nodes -subj /CN=" + name +
+                              " -keyout elliptic.key -outform DER -out elliptic.der"))
+            << people.folder.output;
+        const auto certificate = MakeRef<CX509>();
+        EXPECT_TRUE(certificate->LoadDER(people.folder.Read("elliptic.der")));
+        return SCertificateWithKey{certificate, LoadPrivateKeyPEM(people.folder.Read("elliptic.key"))};
+    };
+    const SCertificateWithKey first = make_person("First"), second = make_person("Second"),
+                              stranger = make_person("Stranger");
+    const std::string envelope =
+        CPKCS7::Encrypt("secret", {first.certificate, people.other.certificate, second.certificate});
+    for (const SCertificateWithKey* person : {&first, &people.other, &second})
+        EXPECT_EQ(Load(envelope).Decrypt(person->key.get()), "secret");
+    EXPECT_EQ(Load(envelope).Decrypt(stranger.key.get()), "");
+}
+
 TEST(PKCS7, TimeStamps)
 {
     const SPeople& people = People();
