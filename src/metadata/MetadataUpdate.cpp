@@ -284,6 +284,21 @@ private:
     std::uint32_t level_;
 };
 
+/// What is left of descriptions whose properties have moved to others. Each save would leave more of them.
+void RemoveEmptyDescriptions(XML::Node& rdf)
+{
+    for (XML::Node* description = rdf.GetFirstChild(); description;) {
+        XML::Node* const next = description->GetNextSibling();
+        bool says_something = description->GetType() != XML::NodeType::Element;
+        for (const XML::Node* child = description->GetFirstChild(); child; child = child->GetNextSibling())
+            says_something |= child->GetType() != XML::NodeType::Text;
+        for (const XML::Attribute* field = description->GetFirstAttribute(); field; field = field->GetNextAttribute())
+            says_something |= field->GetLocalName() != u"about";
+        if (!says_something) rdf.RemoveChild(*description);
+        description = next;
+    }
+}
+
 /// Without a packet when there is none, or one that can't be read.
 ISmartPtr<XMP::CDocument> ReadPacket(IDictionary& catalog)
 {
@@ -332,6 +347,7 @@ ISmartPtr<XMP::CDocument> CDocProps::MakeUpdatedPacket()
     const std::uint32_t level = GetSaveOptions().pdfa_level;
     if (level) packet->GatherDeclarations();
     CMetadataUpdate(*this, removed_info_, *packet, level).Run();
+    RemoveEmptyDescriptions(*packet->GetRdf());
     // What is new stands on descriptions of its own.
     if (level) packet->GatherDeclarations();
     return packet;

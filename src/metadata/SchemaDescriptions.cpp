@@ -85,6 +85,14 @@ void CompleteDescriptions(CDocument& packet)
     if (!schemas || !schemas->GetCount()) extension->Remove();
 }
 
+/// Asking for a new list empties the one that is there.
+template<class Scheme>
+static IRdfContainer& GetList(Scheme& scheme, IRdfContainer* (Scheme::*get)(bool))
+{
+    IRdfContainer* list = (scheme.*get)(false);
+    return list ? *list : *(scheme.*get)(true);
+}
+
 void DescribeOriginalDocument(CDocument& packet)
 {
     constexpr std::u16string_view uri = u"http://ns.adobe.com/xap/1.0/mm/", name = u"OriginalDocumentID";
@@ -95,12 +103,14 @@ void DescribeOriginalDocument(CDocument& packet)
     const auto extension = packet.Get<IPDFAExtScheme>(SchemeType::PDFAExtension);
     ISmartPtr<IPDFASchemaScheme> schema = extension->FindSchema(uri);
     if (!schema) {
-        schema = QueryInterface<IPDFASchemaScheme>(extension->GetSchemasContainer(true)->AddItem()->GetStructure());
+        schema = QueryInterface<IPDFASchemaScheme>(
+            GetList(*extension, &IPDFAExtScheme::GetSchemasContainer).AddItem()->GetStructure());
         schema->SetNamespaceURI(uri);
         schema->SetPrefix(u"xmpMM");
         schema->SetSchema(u"XMP Media Management Schema");
     }
-    const auto property = QueryInterface<IPDFAPropScheme>(schema->GetProperties(true)->AddItem()->GetStructure());
+    const auto property =
+        QueryInterface<IPDFAPropScheme>(GetList(*schema, &IPDFASchemaScheme::GetProperties).AddItem()->GetStructure());
     property->SetName(name);
     property->SetValueType(u"URI");
     property->SetCategory(u"internal");

@@ -186,6 +186,30 @@ TEST(MetadataUpdate, ArchivesUnderstandWhatOthersWrote)
     EXPECT_TRUE(folder.Run("xmllint --noout packet.xml") && folder.output.empty()) << folder.output;
 }
 
+TEST(MetadataUpdate, NewDescriptionsJoinThoseThatAreThere)
+{
+    const auto describe = [](const std::string& uri, const std::string& name) {
+        return "<rdf:li rdf:parseType='Resource'><s:namespaceURI>" + uri +
+               "</s:namespaceURI><s:property><rdf:Seq><rdf:li rdf:parseType='Resource'><p:name>" + name +
+               "</p:name></rdf:li></rdf:Seq></s:property></rdf:li>";
+    };
+    const std::string own = describe("urn:custom", "own"), media = describe("http://ns.adobe.com/xap/1.0/mm/", "Foo");
+    for (const std::string& described : {own, own + media}) {
+        std::string file = MakeFile(
+            "", MakeWholePacket("<pdfaid:part>3</pdfaid:part><pdfaid:conformance>B</pdfaid:conformance>"
+                                "<xmpMM:OriginalDocumentID>7</xmpMM:OriginalDocumentID><c:own>1</c:own>"
+                                "<xmpMM:Foo>2</xmpMM:Foo><e:schemas xmlns:e='http://www.aiim.org/pdfa/ns/extension/' "
+                                "xmlns:s='http://www.aiim.org/pdfa/ns/schema#' "
+                                "xmlns:p='http://www.aiim.org/pdfa/ns/property#'><rdf:Bag>" +
+                                described + "</rdf:Bag></e:schemas>"));
+        const std::string packet = Save(file);
+        EXPECT_TRUE(Holds(packet, "<c:own>1<") && Holds(packet, "OriginalDocumentID>7<")) << packet;
+        EXPECT_EQ(Holds(packet, "Foo>2<"), described != own) << packet;
+        Save(file);
+        EXPECT_FALSE(Holds(Save(file), "<rdf:Description rdf:about=\"\"/>"));
+    }
+}
+
 // Strict readers compare "Info" with the packet, word by word.
 TEST(MetadataUpdate, ArchivesSayTheSameTwice)
 {
