@@ -307,23 +307,17 @@ std::uint32_t CImageReader::ChooseReduction(std::uint32_t width, std::uint32_t h
     return reduction;
 }
 
-void CImageReader::TakeStoredSize(std::uint32_t width, std::uint32_t height)
-{
-    if (layout_.width != width || layout_.height != height) stored_size_.emplace(width, height);
-}
-
 std::uint32_t CImageReader::OpenJpeg(const StreamPtr& data, const FilterStep& filter, double wanted_width,
                                      double wanted_height)
 {
     auto rows = std::make_unique<CJpegRows>(data, layout_.height);
     const Imaging::JpegHeader& header = rows->GetHeader();
     // Rows may be left out on purpose, but pixels of a row can't.
-    const bool is_replaced = wanted_width > 0 && layout_.width != header.width;
-    if (is_replaced || !layout_.width || !layout_.height) layout_.width = header.width, layout_.height = header.height;
+    if (layout_.width != header.width || !layout_.height) layout_.width = header.width, layout_.height = header.height;
     const std::uint32_t reduction = ChooseReduction(header.width, header.height, wanted_width, wanted_height);
     rows->Start(GetJpegColors(filter), reduction);
     if (reduction) layout_.width = header.width, layout_.height = header.height;
-    TakeStoredSize(header.width, header.height);
+    stored_height_ = header.height;
     layout_.components = header.components;
     rows_ = std::move(rows);
     return layout_.components;
@@ -341,8 +335,7 @@ std::uint32_t CImageReader::OpenJpx(IStreamObject& image, const StreamPtr& data,
 {
     const auto stored = Encoders::GetJpxInfo(data);
     if (!stored) ThrowError(Error::InvalidFormat);
-    const bool is_drawn = wanted_width > 0;
-    if (is_drawn || !layout_.width || !layout_.height) layout_.width = stored->width, layout_.height = stored->height;
+    layout_.width = stored->width, layout_.height = stored->height;
     using Samples = Imaging::Jpeg2000Reader::Samples;
     const Samples samples = HasIndexedColors(image) ? Samples::Entries : Samples::Colors;
     // Numbers of entries have no mean.
@@ -351,7 +344,6 @@ std::uint32_t CImageReader::OpenJpx(IStreamObject& image, const StreamPtr& data,
     auto rows = std::make_unique<CJpxRows>(data, reduction, samples);
     const Imaging::Jpeg2000Header& header = rows->GetHeader();
     if (reduction) layout_.width = header.width, layout_.height = header.height;
-    TakeStoredSize(header.width, header.height);
     layout_.bits = header.depth;
     layout_.components = header.components;
     layout_.alpha = header.alpha;
@@ -392,21 +384,13 @@ void CImageReader::ChooseSpace(IStreamObject& image, IDOMService& service, const
     if (stated != colors && !has_surplus) layout_.space = GetDeviceColorSpace(colors);
 }
 
-/// Rows of a picture with another size than the dictionary's are cut, or filled up.
 void CImageReader::ReadRows(const std::function<void(const std::uint8_t* row)>& receiver)
 {
-    if (!stored_size_) return rows_->ReadRows(layout_, receiver);
     ImageLayout stored = layout_;
-    stored.width = stored_size_->first;
-    stored.height = std::min(stored_size_->second, layout_.height);
-    const std::uint64_t common = std::min(stored.GetStride(), layout_.GetStride());
-    std::vector<std::uint8_t> row(layout_.GetStride());
-    rows_->ReadRows(stored, [&](const std::uint8_t* source) {
-        std::copy_n(source, common, row.begin());
-        receiver(row.data());
-    });
-    std::fill(row.begin(), row.end(), 0);
-    for (std::uint32_t y = stored.height; y < layout_.height; ++y) receiver(row.data());
+    stored.height = std::min(stored_height_.value_or(layout_.height), layout_.height);
+    rows_->ReadRows(stored, receiver);
+    const std::vector<std::uint8_t> missing(stored.height < layout_.height ? layout_.GetStride() : 0);
+    for (std::uint32_t y = stored.height; y < layout_.height; ++y) receiver(missing.data());
 }
 
 } // namespace QV::PDF

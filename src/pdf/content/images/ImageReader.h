@@ -11,8 +11,8 @@
 
 namespace QV::PDF {
 
-/// What the rows hold. Data in a picture format of their own decide for themselves, but for their size where all of the
-/// picture is wanted.
+/// What the rows hold. Data in a picture format of their own decide for themselves: the page shows all of such a
+/// picture, whatever size the dictionary gives.
 struct ImageLayout {
     std::uint32_t width = 0;
     std::uint32_t height = 0;
@@ -68,15 +68,13 @@ private:
     std::uint32_t OpenJpx(IStreamObject& image, const StreamPtr& data, double wanted_width, double wanted_height);
     std::uint32_t ChooseReduction(std::uint32_t width, std::uint32_t height, double wanted_width,
                                   double wanted_height) const;
-    void TakeStoredSize(std::uint32_t width, std::uint32_t height);
     void OpenPlain(IStreamObject& image, const StreamPtr& data, const std::optional<FilterStep>& last);
     void CheckSize(std::uint64_t data_size) const;
     void ChooseSpace(IStreamObject& image, IDOMService& service, const DeviceSpacesPtr& spaces, std::uint32_t colors);
 
-    /// As the dictionary says.
     ImageLayout layout_;
-    /// Of the picture in the data, where that is another one.
-    std::optional<std::pair<std::uint32_t, std::uint32_t>> stored_size_;
+    /// JPEG data may have fewer rows than the layout promises, or more.
+    std::optional<std::uint32_t> stored_height_;
     std::unique_ptr<IRowSource> rows_;
 };
 

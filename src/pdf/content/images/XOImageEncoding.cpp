@@ -240,7 +240,7 @@ bool CXOImage::Reencode(const SEncoding& how)
     Picture picture{layout.width, layout.height, layout.space ? layout.space->GetComponentCount() : 1, layout.bits};
     const bool is_halved = how.halves_depth && layout.bits == 16;
     if (is_halved) picture.bits = 8;
-    bool is_indexed = GetColorSpaceFamily() == ColorSpaceFamily::Indexed;
+    bool is_indexed = layout.space && layout.space->GetFamily() == ColorSpaceFamily::Indexed;
     if (!how.shrinking) CheckFilter(picture, is_indexed, how.filter);
     Samples samples = ReadSamples(reader, how.edit);
     if (is_halved)
@@ -286,7 +286,9 @@ void CXOImage::Describe(std::uint32_t width, std::uint32_t height, std::uint32_t
 {
     IDictionary& image = GetObject();
     CObjectStorage& storage = GetFactory();
-    if (!IsImageMask() && !image.Get("ColorSpace"))
+    // Pictures in a format of their own may hold other colours than the dictionary names.
+    const ColorSpacePtr stated = image.Get("ColorSpace") ? GetColorTransformer() : nullptr;
+    if (!IsImageMask() && (!stated || stated->GetComponentCount() != components))
         image.Set("ColorSpace", storage.MakeName(GetDeviceSpaceName(components)));
     const auto set = [&](std::string_view key, std::uint32_t value) {
         if (GetInteger(key) != std::int32_t(value)) image.Set(key, storage.MakeNumber(value));

@@ -42,22 +42,28 @@ int GetDistance(const Bytes& a, const Bytes& b)
 
 constexpr const char* SmallImage = "/Width 2/Height 1/BitsPerComponent 8/ColorSpace/DeviceGray/Decode[1 0]";
 
-TEST(XOImage, SizesOfTheDictionaryHoldForPhotographsToo)
+// The page shows all of them, in their own colours.
+TEST(XOImage, PictureFilesKeepTheirPixelsWhateverTheDictionarySays)
 {
-    CImageFile file(SmallImage, "ab");
-    const auto image = CXOImage::FromObject(&file.GetImage());
-    for (const ImageFilter filter : {ImageFilter::DCT, ImageFilter::JPX}) {
-        image->SetBitmap(*MakePicture(PixelRGB24), filter, 100);
-        CObjectStorage& storage = file.GetImage().GetFactory();
-        file.GetImage().Set("Width", storage.MakeNumber(20));
-        file.GetImage().Set("Height", storage.MakeNumber(50));
-        const auto bitmap = image->GetBitmap();
-        ASSERT_EQ(bitmap->GetWidth(), 20u);
-        ASSERT_EQ(bitmap->GetHeight(), 50u);
-        // The left half of the picture is white.
-        EXPECT_GT(bitmap->GetRow(39)[3 * 18], 250);
-        EXPECT_EQ(bitmap->GetRow(40)[0], 0);
-    }
+    for (const ImageFilter filter : {ImageFilter::DCT, ImageFilter::JPX})
+        for (const PixelFormat format : {PixelGrey8, PixelRGB24}) {
+            CImageFile file(SmallImage, "ab");
+            IStreamObject& object = file.GetImage();
+            const auto image = CXOImage::FromObject(&object);
+            const auto picture = MakePicture(format);
+            image->SetBitmap(*picture, filter, 100);
+            CObjectStorage& storage = object.GetFactory();
+            object.Set("Width", storage.MakeNumber(20));
+            object.Set("Height", storage.MakeNumber(50));
+            object.Set("ColorSpace", storage.MakeName(format == PixelGrey8 ? "DeviceRGB" : "DeviceCMYK"));
+            std::uint32_t rows = 0;
+            image->EditSamples([&](std::uint32_t, std::span<std::uint8_t>) { ++rows; });
+            EXPECT_EQ(rows, 40u);
+            EXPECT_LE(GetDistance(ReadPixels(*image->GetBitmap()), ReadPixels(*picture)), 8);
+            image->Recompress(ImageFilter::Flate, ImageFilter::None, 0);
+            EXPECT_EQ(object.GetDecodedData()->GetSize(), format == PixelGrey8 ? 1600u : 4800u);
+            EXPECT_LE(GetDistance(ReadPixels(*image->GetBitmap()), ReadPixels(*picture)), 8);
+        }
 }
 
 TEST(XOImage, TakesPicturesInEveryFormat)
