@@ -26,6 +26,7 @@ std::string GetConverterName(std::uint32_t code_page)
     case 28591: return "ISO-8859-1";
     case 28600: return "ISO-8859-10";
     case 28604: return "ISO-8859-14";
+    case 50220: return "ISO-2022-JP";
     case 51932: return "EUC-JP";
     default: return "windows-" + std::to_string(code_page);
     }
