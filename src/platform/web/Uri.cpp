@@ -158,19 +158,25 @@ void CUri::ReadPath(std::u16string_view path, const CUri* base)
     if (path.empty()) return;
     const bool ends_with_slash = path.back() == '/';
     if (IsSeparator(path.front()) && HasScheme()) segments_.clear();
+    if (!segments_.empty() && segments_.back().empty()) segments_.pop_back();
+    // Servers may give "a//b" another meaning than "a/b".
+    const bool keeps_empty = IsWeb();
+    if (keeps_empty && is_relative)
+        path.remove_prefix(std::min(path.find_first_not_of(u"/\\"), path.size()));
+    else if (keeps_empty)
+        path.remove_prefix(1);
     while (!path.empty()) {
         const auto end = std::find_if(path.begin(), path.end(), IsSeparator);
         const std::u16string_view piece = path.substr(0, std::size_t(end - path.begin()));
         path.remove_prefix(std::min(path.size(), piece.size() + 1));
-        if (piece.empty()) continue;
-        if (!segments_.empty() && segments_.back().empty()) segments_.pop_back();
+        if (piece.empty() && !keeps_empty) continue;
         if (piece == u"..") {
             if (!segments_.empty()) segments_.pop_back();
         } else if (piece != u".") {
             segments_.emplace_back(piece);
         }
     }
-    if (HasScheme() && ends_with_slash && (segments_.empty() || !segments_.back().empty())) segments_.emplace_back();
+    if (HasScheme() && ends_with_slash) segments_.emplace_back();
 }
 
 void CUri::ClearUserInfo()
@@ -181,7 +187,12 @@ void CUri::ClearUserInfo()
 
 void CUri::RemoveLastSegment()
 {
-    if (!segments_.empty()) segments_.pop_back();
+    // An empty segment at the end would only be the mark of a folder.
+    const bool lies_below_empty = segments_.size() > 1 && segments_[segments_.size() - 2].empty();
+    if (lies_below_empty)
+        segments_.back().clear();
+    else if (!segments_.empty())
+        segments_.pop_back();
     query_.clear();
     fragment_.clear();
 }

@@ -25,6 +25,7 @@ TEST(Uri, Parts)
         {u"http://host/dir/a.html?x=1#top", u"http:// host [dir][a.html] x=1 top"},
         {u"HTTP://host:8080/a/", u"http:// host:8080 [a][]  "},
         {u"http://user:p@ss@host", u"http:// host   "},
+        {u"http://host//a///b//", u"http:// host [][a][][][b][][]  "},
         {u"mailto:a@b.org", u"mailto: a@b.org   "},
         {u"c:\\dir\\..\\file.txt", u" c: [file.txt]  "},
         {u"C:/dir/file", u" C: [dir][file]  "},
@@ -55,6 +56,8 @@ TEST(Uri, References)
         {u"http://host/book/text/", u"b.png#p2", u"http://host/book/text/b.png#p2"},
         {u"http://host/book/text/", u"img/a:b.png", u"http://host/book/text/img/a:b.png"},
         {u"http://host/a/", u"../../../x", u"http://host/x"},
+        {u"http://host/a/", u"/fetch/http://origin/b.png", u"http://host/fetch/http://origin/b.png"},
+        {u"http://host/a/", u"b//c/../d/", u"http://host/a/b//d/"},
         {u"https://host/a/", u"//cdn.org/x.js", u"https://cdn.org/x.js"},
         {u"/home/a", u"x_files/b.png", u"\\home\\a\\x_files\\b.png"},
         {u"file:///home/a/", u"/x.png", u"file:///x.png"},
@@ -68,6 +71,8 @@ TEST(Uri, References)
         const CUri parent(base);
         EXPECT_EQ(CUri(reference, &parent).ToString(), result) << ToUtf8(reference);
     }
+    const CUri folder = CUri(u"http://host/a//page.html").GetParent();
+    EXPECT_EQ(CUri(u"b.png", &folder).ToString(), u"http://host/a//b.png");
 }
 
 TEST(Uri, Comparing)
