@@ -1,5 +1,6 @@
 """A small web server for the tests. Prints its port and that of its secure twin, whose certificate and key the arguments
 name, then the requests that it gets."""
+import gzip
 import http.server
 import socketserver
 import ssl
@@ -46,6 +47,10 @@ class Handler(http.server.BaseHTTPRequestHandler):
             self.answer(200, b'x' * 5000000)
         elif path == '/missing':
             self.answer(404, b'none')
+        elif path == '/packed':
+            self.answer(200, gzip.compress(b'packed'), [('Content-Encoding', 'gzip')])
+        elif path == '/odd':
+            self.answer(200, b'plain', [('Content-Encoding', 'utf-8')])
         elif path == '/nothing':
             self.answer(204)
         else:

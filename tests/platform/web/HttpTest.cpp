@@ -82,6 +82,13 @@ TEST_F(Http, GetsResources)
     OS::SWebResource typed{address_ + u"/a b/ü", u"", nullptr};
     ASSERT_TRUE(OS::HttpRequest(typed, nobody, false, false));
     EXPECT_EQ(ReadAll(*typed.body), "GET /a%20b/%c3%bc ");
+    for (const auto& [path, text] : {std::pair(u"/packed", "packed"), {u"/odd", "plain"}}) {
+        OS::SWebResource resource{At(path), u"", nullptr};
+        ASSERT_TRUE(OS::HttpRequest(resource, nobody, false, false));
+        EXPECT_EQ(ReadAll(*resource.body), text);
+    }
+    OS::SWebResource guessed{u"ftp.localhost" + address_.substr(address_.find(u':')) + u"/page", u"", nullptr};
+    EXPECT_TRUE(OS::HttpRequest(guessed, nobody, false, false));
     OS::SWebResource headers{At(u"/page"), u"", nullptr};
     ASSERT_TRUE(OS::HttpRequest(headers, nobody, true, false));
     EXPECT_FALSE(headers.body);

@@ -25,6 +25,12 @@ class CAddress {
 public:
     CAddress() : url_(curl_url()) {}
 
+    /// What people type mostly names no scheme. Left to itself, libcurl takes "ftp.example.org" for another one.
+    bool SetFirst(const std::string& address)
+    {
+        const bool has_scheme = address.find("://") < address.find_first_of("/?#");
+        return Set(has_scheme ? address : "http://" + address);
+    }
     /// Relative addresses are resolved against the one that is set.
     bool Set(const std::string& address)
     {
@@ -70,7 +76,7 @@ public:
 
     bool Run()
     {
-        if (!address_.Set(request_.url) || !address_.IsWeb()) return Fail("not a web address");
+        if (!address_.SetFirst(request_.url) || !address_.IsWeb()) return Fail("not a web address");
         TakeCredentials();
         KeepSecure();
         address_.Remove(CURLUPART_FRAGMENT);
@@ -142,10 +148,22 @@ private:
         curl_easy_setopt(handle_, CURLOPT_WRITEFUNCTION, &CExchange::Write);
         curl_easy_setopt(handle_, CURLOPT_WRITEDATA, this);
 
-        const CURLcode result = curl_easy_perform(handle_);
+        const CURLcode result = method == "POST" ? curl_easy_perform(handle_) : PerformUnpacking();
         if (result != CURLE_OK) return Fail(curl_easy_strerror(result));
         ReadAnswer(url, target);
         return true;
+    }
+
+    /// Some servers have nothing but packed files, whatever one asks for.
+    CURLcode PerformUnpacking()
+    {
+        has_taken_data_ = false;
+        curl_easy_setopt(handle_, CURLOPT_ACCEPT_ENCODING, "");
+        const CURLcode result = curl_easy_perform(handle_);
+        if (result != CURLE_BAD_CONTENT_ENCODING || has_taken_data_) return result;
+        // Others name a packing that there isn't, and mean plain data.
+        curl_easy_setopt(handle_, CURLOPT_ACCEPT_ENCODING, nullptr);
+        return curl_easy_perform(handle_);
     }
 
     void SendBody()
@@ -196,6 +214,7 @@ private:
     static std::size_t Write(char* data, std::size_t size, std::size_t count, void* self)
     {
         auto& exchange = *static_cast<CExchange*>(self);
+        exchange.has_taken_data_ = true;
         // The text of a redirect is for people who read it.
         long status = 0;
         curl_easy_getinfo(exchange.handle_, CURLINFO_RESPONSE_CODE, &status);
@@ -210,6 +229,7 @@ private:
     std::string user_;
     std::string password_;
     bool is_secure_;
+    bool has_taken_data_ = false;
     CURL* handle_ = nullptr;
     std::uint64_t offset_ = 0;
 };
