@@ -57,8 +57,9 @@ public:
     /// The file can be replaced as soon as this returns, whatever its size.
     virtual void LoadFromFileCopy(std::u16string_view path, std::uint32_t memory_limit) = 0;
     /// For a file that is still arriving: loads its first page and answers 0, or answers how many bytes the first page
-    /// or the whole file takes, and changes nothing. Codes: 0x4003 before the first page has arrived, 0x4008 for a file
-    /// that isn't made for this, 0x4009 for one that contradicts itself.
+    /// or the whole file takes, and changes nothing. Nobody can save the document before all of it is loaded (code
+    /// 0x4008). Codes: 0x4003 before the first page has arrived, 0x4008 for a file that isn't made for this, 0x4009 for
+    /// one that contradicts itself.
     virtual std::uint64_t LoadLinearized(const ISmartPtr<ISequentialStream>& stream, LinearizedPart part) = 0;
     /// Shows the document as it was. Codes: 0x4003 for a revision that isn't there, 0x4008 when the document was
     /// changed or saved since it was loaded.

@@ -17,8 +17,9 @@ namespace QV::PDF {
 
 enum class LinearizedPart : std::uint32_t;
 
-/// How far a document has come, and what it may still do. A full save is always possible; an update as long as the
-/// document has a file to go on with and nothing in it must vanish for good, see `CanSaveIncrementally`.
+/// How far a document has come, and what it may still do. A full save is possible once all of it is there; an
+/// update as long as the document has a file to go on with and nothing in it must vanish for good, see
+/// `CanSaveIncrementally`.
 enum class DomState : std::uint8_t {
     /// Made by the program.
     New,

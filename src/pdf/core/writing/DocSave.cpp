@@ -9,7 +9,8 @@ namespace QV::PDF {
 
 void CDoc::CheckCanSave()
 {
-    if (combiner_ || !dom_->GetDocProps().HasPages()) ThrowError(Error::InvalidUse);
+    if (combiner_ || dom_->GetState() == DomState::FirstPage || !dom_->GetDocProps().HasPages())
+        ThrowError(Error::InvalidUse);
 }
 
 void CDoc::CheckCanSaveWhole()

@@ -20,6 +20,7 @@ void CDom::SaveToFile(std::u16string_view path, bool keep_source)
 
 void CDom::WriteCopy(const StreamPtr& output)
 {
+    if (state_ == DomState::FirstPage) ThrowError(Error::InvalidUse);
     storage_->FlushWrappers();
     if (!options_.is_modified && CanSaveIncrementally()) return CopyStreamData(*tail_.file, *output);
     CSave save(*this, false);
