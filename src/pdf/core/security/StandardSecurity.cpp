@@ -156,7 +156,11 @@ bool CStandardSecurityT<Interface>::IsKeyed() const
 template<class Interface>
 void CStandardSecurityT<Interface>::SetKeyOnFilters(std::string_view key)
 {
-    filters_.SetKey(key);
+    std::string file_key(key);
+    // Old programs promise short keys there, but fill them up before they encipher anything.
+    constexpr std::size_t full_size = 16;
+    if (encryption_ && GetWord(*encryption_, "V") == 4 && file_key.size() < full_size) file_key.resize(full_size);
+    filters_.SetKey(file_key);
     keyed_ = true;
 }
 

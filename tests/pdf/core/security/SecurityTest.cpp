@@ -160,6 +160,14 @@ TEST(Security, ProtectedSamples)
     IDictionary* page = plain_strings.GetCatalog()->GetDictionary("Pages")->GetArray("Kids")->GetDictionary(0);
     EXPECT_NE(ReadStream(page->GetArray("Contents")->GetStream(0)).find("/OC /Layer0 BDC"), std::string::npos);
 
+    // Their keys are filled up to the usual length.
+    for (const char* name : {"issue19484_1.pdf", "issue19484_2.pdf"}) {
+        CDom short_key;
+        short_key.Load(OpenSample(name));
+        EXPECT_TRUE(GetPasswords(short_key).SetUserPassword(u""));
+        EXPECT_EQ(short_key.GetDocProps().GetPageList().size(), 1u) << name;
+    }
+
     attachments_only.Load(OpenSample("auth-event-ef-open.pdf"));
     EXPECT_TRUE(attachments_only.GetSecurity().GetLoadedHandler()->IsKeyed());
     EXPECT_GT(attachments_only.GetCatalog()->GetDictionary("Pages")->GetNumber("Count", 0), 0);
