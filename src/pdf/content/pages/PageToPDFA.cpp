@@ -13,19 +13,24 @@ namespace {
 constexpr std::uint32_t OldAnnotations = 0x70EF3F;
 constexpr std::uint32_t NewAnnotations = 0x71FFFF | AnnotationType::Watermark | AnnotationType::Redact;
 
-/// What they show stays as a part of the page.
+/// What they show stays as a part of the page. An annotation takes its window and the answers to it along, wherever in
+/// the list they stand.
 void RemoveForbiddenAnnotations(IPageEx& page, std::uint32_t allowed, IPDFAContext& context)
 {
-    IArray* annotations = page.GetDictionary().GetArray("Annots");
-    for (std::uint32_t index = 0; annotations && index < annotations->GetCount();) {
-        IDictionary* annotation = annotations->GetDictionary(index);
-        if (annotation && GetAnnotTypeBit(*annotation) & allowed) {
-            ++index;
-            continue;
-        }
+    const auto find_place = [&](auto is_wanted) -> std::optional<std::uint32_t> {
+        const IArray* annotations = page.GetDictionary().GetArray("Annots");
+        for (std::uint32_t index = 0; annotations && index < annotations->GetCount(); ++index)
+            if (is_wanted(annotations->GetDictionary(index))) return index;
+        return std::nullopt;
+    };
+    const auto is_forbidden = [&](IDictionary* annotation) {
+        return !annotation || !(GetAnnotTypeBit(*annotation) & allowed);
+    };
+    while (const auto place = find_place(is_forbidden)) {
+        IDictionary* annotation = page.GetDictionary().GetArray("Annots")->GetDictionary(*place);
         if (annotation) page.Flatten(0, annotation);
-        if (index < annotations->GetCount() && annotations->GetDictionary(index) == annotation)
-            annotations->Remove(index);
+        const auto left = find_place([&](const IDictionary* other) { return other == annotation; });
+        if (left) page.GetDictionary().GetArray("Annots")->Remove(*left);
         context.ReportError(PDFAMessage::Warning | PDFASubject::AnnotKind);
     }
 }

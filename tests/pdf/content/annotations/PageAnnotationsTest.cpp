@@ -98,6 +98,19 @@ TEST(PageAnnotations, ForbiddenOnesLeavePagesForArchives)
         EXPECT_EQ(context.messages, messages);
         EXPECT_EQ(page->GetDictionary().GetRaw("UserUnit") != nullptr, level == 0x2B);
     }
+    // The window of one may stand before it.
+    const ISmartPtr<CDoc> document =
+        Tools::LoadPDF(Tools::MakePDF({"<</Type/Catalog/Pages 2 0 R>>", "<</Type/Pages/Count 1/Kids[3 0 R]>>",
+                                       "<</Type/Page/Parent 2 0 R/MediaBox[0 0 200 300]/Annots[4 0 R 5 0 R 6 0 R]>>",
+                                       "<</Subtype/Popup/Rect[0 0 9 9]/Parent 5 0 R>>",
+                                       "<</Subtype/Polygon/Rect[0 0 9 9]/Popup 4 0 R/AP<</N 7 0 R>>>>",
+                                       "<</Subtype/Polygon/Rect[20 0 29 9]/AP<</N 7 0 R>>>>",
+                                       Tools::MakeStreamObject("/Subtype/Form/BBox[0 0 9 9]", "0 0 9 9 re f")}));
+    const ISmartPtr<IPageEx> page = document->GetPages()->GetPage(0);
+    CContext context(0x1B);
+    page->ConvertToPDFA(context);
+    const IArray* left = page->GetDictionary().GetArray("Annots");
+    EXPECT_TRUE(!left || !left->GetCount());
 }
 
 TEST(PageAnnotations, LieOnEachOtherAsBeforeOnceTheyAreFlat)
