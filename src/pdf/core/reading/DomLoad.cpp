@@ -84,7 +84,7 @@ void CDom::ReadRevisions()
         return;
     }
     // The two sections of a linearized file are one revision.
-    if (revisions >= 2 && IsLinearized()) {
+    if (xref_->BeginsWithFirstPage() && IsLinearized()) {
         if (revisions == 2) options_.is_linearized = options_.linearize = true;
         --revisions;
     }

@@ -209,7 +209,7 @@ private:
             row.place = place;
             row.object = found.object == protection ? protection : nullptr;
         }
-        table_.revisions_.push_back({table_.scanned_trailer_, {}});
+        table_.revisions_.push_back({0, table_.scanned_trailer_, {}});
         table_.AddRows(rows);
         for (const auto& [position, stream] : object_streams_)
             table_.sealed_streams_.push_back(stream->GetObjectNumber());

@@ -79,6 +79,7 @@ bool CXRefTable::ReadSection(CStreamReader& reader, std::uint64_t& offset)
         return false;
     reader.SetPosition(reader.GetBaseOffset() + offset);
     XRefRevision revision;
+    revision.offset = offset;
     XRefForm form = XRefForm::Tables;
     std::uint32_t count = 0;
     if (reader.ExpectKeyword("xref")) {
@@ -101,6 +102,12 @@ bool CXRefTable::ReadSection(CStreamReader& reader, std::uint64_t& offset)
     object_count_ = std::max(object_count_, count);
     AppendSection(std::move(revision), form);
     return offset != 0;
+}
+
+bool CXRefTable::BeginsWithFirstPage() const
+{
+    const std::size_t count = revisions_.size();
+    return count > 1 && revisions_[count - 2].offset < revisions_[count - 1].offset;
 }
 
 void CXRefTable::AppendSection(XRefRevision&& revision, XRefForm form)

@@ -32,6 +32,7 @@ struct XRefSubsection {
 };
 
 struct XRefRevision {
+    std::uint64_t offset = 0;
     IDictionary* trailer = nullptr;
     std::vector<XRefSubsection> subsections;
 };
@@ -90,6 +91,9 @@ public:
     IDictionary* GetTrailer() const;
     /// 0 is the oldest.
     void SelectRevision(std::uint32_t revision);
+    /// Whether the oldest section goes on behind the next one, as in files made to show their first page early: updates
+    /// stand behind what they change.
+    bool BeginsWithFirstPage() const;
     std::uint32_t GetRevisionCount() const { return std::uint32_t(revisions_.size()); }
     void ClearSections();
 

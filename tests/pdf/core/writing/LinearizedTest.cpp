@@ -126,7 +126,26 @@ TEST(Linearized, TheFirstPageShowsBeforeTheRestHasArrived)
         EXPECT_TRUE(pages[0]->GetDictionary("Resources")->GetDictionary("Font")->GetDictionary("F1"));
         EXPECT_EQ(document->GetCollections().GetCatalog().GetString("Lang")->GetBytes(), "de");
         EXPECT_FALSE(document->GetProperties().IsModified());
+        // The rest would be lost.
+        EXPECT_EQ(CodeOf([&] { document->SaveToStream(CreateMemoryStream()); }), Error::InvalidUse);
+        EXPECT_EQ(CodeOf([&] { document->GetDOMService().WriteCopy(CreateMemoryStream()); }), Error::InvalidUse);
     }
+}
+
+// Programs that write such a file anew may leave the dictionary in its place.
+TEST(Linearized, ADictionaryAloneMakesNoSuchFile)
+{
+    CDom dom, again;
+    dom.Load(Tools::MakeStream(
+        Tools::MakePDF({"<</Linearized 1/L 900/H[0 1]/O 4/E 700/N 1/T 800>>", "<</Type/Catalog/Pages 3 0 R>>",
+                        "<</Type/Pages/Count 1/Kids[4 0 R]/MediaBox[0 0 9 9]>>", "<</Type/Page/Parent 3 0 R>>"},
+                       "/Root 2 0 R")));
+    dom.GetCatalog()->Set("Lang", dom.GetObjectStorage().MakeString("de"));
+    const StreamPtr output = CreateMemoryStream();
+    dom.SaveIncremental(output);
+    again.Load(output);
+    EXPECT_EQ(again.GetSaveOptions().revision_count, 2u);
+    EXPECT_FALSE(again.GetSaveOptions().linearize);
 }
 
 // An outline may lead through tags to nearly everything, the first page's fonts for instance.
