@@ -27,6 +27,8 @@ static qv_matrix GetUprightMatrix(const qv_rect& box, std::int32_t rotation, dou
 IStreamObject& CPage::MakeFormStream(IDOMService& target)
 {
     Flush();
+    // The form won't stand below the nodes that the page has names from.
+    CopyInheritedAttributes(GetObject());
     const ISmartPtr<IXOFormEx> form = CreateFormXObject(target, GetBoxRect());
     if (GetRotate() || GetUserUnit() != 1) form->SetMatrix(GetUprightMatrix(GetBoxRect(), GetRotate(), GetUserUnit()));
     IStreamObject& stream = form->GetStream();

@@ -4,6 +4,7 @@
 #include "pdf/content/annotations/AnnotsEx.h"
 #include "pdf/content/images/XOImage.h"
 #include "pdf/content/pages/PageLabel.h"
+#include "pdf/content/pages/Pages.h"
 #include "pdf/content/text/Fonts.h"
 #include "pdf/core/DocProps.h"
 #include "pdf/core/document/Metadata.h"
@@ -45,6 +46,13 @@ double CPage::GetExtent(std::uint32_t axis) const
 void CPage::SetMediaBox(const qv_rect& box)
 {
     CheckBox(box);
+    IDictionary& page = GetObject();
+    // A new page is like its neighbours only until it gets a size of its own.
+    if (!page.GetRaw("MediaBox") && !page.GetRaw("Contents") && !page.GetRaw("Annots")) {
+        page.Set("MediaBox", RectToArray(GetFactory(), box));
+        KeepFromInheriting(page);
+        return AnnounceChange();
+    }
     qv_rect media = box;
     const bool has_crop_box = GetInherited<IArray>(&GetObject(), "CropBox");
     const qv_rect crop = GetCropBox();

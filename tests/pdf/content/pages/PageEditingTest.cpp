@@ -165,6 +165,20 @@ TEST(PageAsForm, PagesOfOtherDocuments)
     EXPECT_EQ(Tools::CodeOf([&] { collections.CreateFormFromPage(nullptr, 0); }), Error::InvalidParam);
 }
 
+TEST(PageAsForm, BringsWhatThePageHasFromAbove)
+{
+    const ISmartPtr<CDoc> document = Tools::LoadPDF(
+        Tools::MakePDF({"<</Type/Catalog/Pages 2 0 R>>",
+                        "<</Type/Pages/Count 1/Kids[3 0 R]/Resources<</Font<</F<</Type/Font/Subtype/Type1/BaseFont"
+                        "/Courier>>>>>>>>",
+                        "<</Type/Page/Parent 2 0 R/MediaBox[0 0 9 9]/Contents 4 0 R/Resources<</ProcSet[/PDF]>>>>",
+                        Tools::MakeStreamObject("", "BT /F 9 Tf (A) Tj ET")}));
+    const ISmartPtr<CDoc> other = CDoc::Create();
+    const auto form = QueryInterface<IXOFormEx>(other->GetCollections().CreateFormFromPage(document, 0));
+    const IDictionary* fonts = form->GetStream().GetDictionary("Resources")->GetDictionary("Font");
+    EXPECT_TRUE(fonts && fonts->GetDictionary("F"));
+}
+
 TEST(PageAsForm, PageBecomesOneForm)
 {
     const ISmartPtr<CDoc> document = Load("Q 1 w", "/Rotate 90/UserUnit 2");

@@ -100,6 +100,12 @@ TEST(PageTree, InsertedAndRemovedPagesAreInTheSavedFile)
     saved = save();
     EXPECT_EQ(GetNames(*saved), "ABCD");
     EXPECT_EQ(saved->GetCollections().GetCatalog().GetDictionary("AcroForm")->GetArray("Fields")->GetCount(), 1u);
+    // Until it has a size of its own, a new page is like its neighbours.
+    const ISmartPtr<IPageEx> page = pages->AddPage();
+    EXPECT_EQ(page->GetRotate(), 90);
+    page->SetMediaBox({0, 0, 275, 50});
+    EXPECT_EQ(page->GetRotate(), 0);
+    EXPECT_EQ(page->GetWidth(), 275);
     while (pages->GetCount()) pages->RemovePage(0);
     pages->AddPage();
     EXPECT_EQ(GetNames(*save()), "-");
