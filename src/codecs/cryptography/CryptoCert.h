@@ -77,6 +77,8 @@ public:
 
     /// Whether a key is this certificate's; false for none.
     bool IsKeyOf(const ISmartPtr<ICryptoKey>& key) const;
+    /// As bare signatures need it.
+    bool HasPlainRSAKey() const;
     std::string SignPKCS7(std::string_view data, SignatureFormat format, Encoders::DigestAlgorithm digest) const;
     std::string SignX509(std::string_view sha1_digest) const;
     /// The room that a raw signature takes.

@@ -46,6 +46,13 @@ bool CCryptoCert::IsKeyOf(const ISmartPtr<ICryptoKey>& key) const
     return own && X509_check_private_key(GetX509()->Get(), own->Get().get()) == 1;
 }
 
+bool CCryptoCert::HasPlainRSAKey() const
+{
+    const ISmartPtr<CX509> certificate = GetX509();
+    const EVP_PKEY* key = X509_get0_pubkey(certificate->Get());
+    return key && EVP_PKEY_is_a(key, "RSA");
+}
+
 std::string CCryptoCert::SignPKCS7(std::string_view data, SignatureFormat format, DigestAlgorithm digest) const
 {
     if (data.empty()) ThrowError(Error::InvalidParam);

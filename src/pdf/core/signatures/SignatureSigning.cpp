@@ -59,6 +59,7 @@ void CSignature::SetSigner(const ISmartPtr<ICryptoCert>& certificate, const ISma
     if (!IsKnown(format, digest) || needs_signer != bool(signer) || (!needs_signer && key))
         ThrowError(Error::InvalidParam);
     if (signer && !signer->IsKeyOf(key ? key : signer->GetPrivateKey())) ThrowError(Error::InvalidParam);
+    if (format == SignatureFormat::Raw && !signer->HasPlainRSAKey()) ThrowError(Error::InvalidParam);
     if (signer && key) signer->SetPrivateKey(key);
     setup_.format = format;
     if (!filter.empty()) setup_.filter = EncodeName(filter);

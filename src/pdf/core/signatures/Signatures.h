@@ -74,9 +74,9 @@ public:
     virtual std::optional<qv_datetime> GetSigningTime() = 0;
 
     /// Without a key the certificate's own is taken. Code 0x4007 when there is none, when it belongs to another
-    /// certificate, and for digests that the format does not know: the first two know SHA-1 alone, a document time
-    /// stamp has neither certificate nor key. With `separate_revision` the next save writes the document first and
-    /// signs it in an update.
+    /// certificate, and for keys and digests that the format does not know: the first one knows plain RSA keys alone,
+    /// the first two SHA-1, and a document time stamp has neither certificate nor key. With `separate_revision` the
+    /// next save writes the document first and signs it in an update.
     virtual void SetSigner(const ISmartPtr<ICryptoCert>& certificate, const ISmartPtr<ICryptoKey>& key,
                            SignatureFormat format, Encoders::DigestAlgorithm digest, bool separate_revision,
                            std::u16string_view filter) = 0;

@@ -577,6 +577,13 @@ TEST(Signing, SetUpIsChecked)
     EXPECT_EQ(code(Ada(), nullptr, SignatureFormat::EnclosedDigest, DigestAlgorithm::SHA256), Error::InvalidParam);
     EXPECT_EQ(code(Ada(), nullptr, SignatureFormat::Detached, DigestAlgorithm::MD5), Error::InvalidParam);
     EXPECT_EQ(code(Ada(), nullptr, SignatureFormat::DocumentTimeStamp, DigestAlgorithm::SHA256), Error::InvalidParam);
+    const Tools::CTempFolder folder;
+    ASSERT_TRUE(folder.Run("openssl req -x509 -newkey ec -pkeyopt ec_paramgen_curve:P-256 -nodes -subj /CN=Eve -keyout "
+                           "key -out cert && openssl pkcs12 -export -in cert -inkey key -passout pass:x -out eve.p12"))
+        << folder.output;
+    const auto elliptic = MakeRef<CCryptoCert>();
+    elliptic->LoadPKCS12(*Tools::MakeStream(folder.Read("eve.p12")), u"x");
+    EXPECT_EQ(code(elliptic, nullptr, SignatureFormat::Raw, DigestAlgorithm::SHA1), Error::InvalidParam);
     EXPECT_EQ(
         Tools::CodeOf([&] { signature.SetTimeStampServer(u"http://x", u"", u"", false, DigestAlgorithm::SHA256); }),
         Error::InvalidUse);
