@@ -85,6 +85,8 @@ void WriteDocument(PDF::IDocumentEx& document, const std::string& path, bool is_
     try {
         is_update ? document.SaveIncrementalToFile(DecodePath(path)) : document.SaveToFile(DecodePath(path));
     } catch (const CException& error) {
+        // These are about what is saved, not about where.
+        if (error.GetCode() == Error::DocSecurity || error.GetCode() == Error::InvalidFormat) throw;
         if (error.GetCode() != Error::InvalidUse) throw CFileError{path, Describe(error.GetCode())};
         throw CFileError{path, !is_update ? "the document has no pages"
                                : document.CanSaveIncrementally()

@@ -82,8 +82,8 @@ private:
 
 StreamPtr SaveToFile(std::u16string_view name, const std::function<void(const StreamPtr&)>& write, Flush flush)
 {
-    const std::string target = FollowLinks(ToSystemPath(name));
-    const std::optional<struct stat> old = GetStatus(target);
+    const std::string path = ToSystemPath(name);
+    const std::optional<struct stat> old = GetStatus(path);
     if (old && !S_ISREG(old->st_mode)) {
         // Devices and pipes can't be replaced, and get the finished file in one piece.
         const StreamPtr device = CFileSystem::Instance().OpenFile(name, OpenMode::Existing, WriteAccess);
@@ -92,6 +92,7 @@ StreamPtr SaveToFile(std::u16string_view name, const std::function<void(const St
         CopyStreamData(*content, *device);
         return content;
     }
+    const std::string target = FollowLinks(path);
     if (old && access(target.c_str(), W_OK) != 0) ThrowError(GetErrorCodeOf(errno));
     CPendingFile pending(target, old);
     const StreamPtr stream = MakeRef<CFile>(pending.GetHandle());

@@ -9,6 +9,7 @@
 
 #include <random>
 #include <sys/stat.h>
+#include <unistd.h>
 
 using namespace QV;
 using namespace Tools;
@@ -280,6 +281,18 @@ TEST(Files, SavingFollowsLinksToFilesThatAreNotThereYet)
     EXPECT_EQ(folder.Read("far/new"), "x");
     EXPECT_TRUE(std::filesystem::is_symlink(folder / "first") && std::filesystem::is_symlink(folder / "second"));
     EXPECT_NE(CodeOf([&] { save("circle"); }), 0u);
+}
+
+TEST(Files, SavingIntoPipesWithoutAName)
+{
+    int ends[2];
+    ASSERT_EQ(::pipe(ends), 0);
+    OS::SaveToFile(u"/dev/fd/" + FromUtf8(std::to_string(ends[1])),
+                   [](const StreamPtr& stream) { stream->Write("text", 4); });
+    ::close(ends[1]);
+    char text[8];
+    EXPECT_EQ(::read(ends[0], text, sizeof text), 4);
+    ::close(ends[0]);
 }
 
 TEST(Files, WhatIsReadCannotBeOverwritten)
