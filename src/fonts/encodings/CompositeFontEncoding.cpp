@@ -206,7 +206,7 @@ EncodedCode CCompositeFontEncoding::FindCode(std::uint16_t value, bool by_glyph)
         const auto found = glyph_to_cid_.find(value);
         return {found == glyph_to_cid_.end() ? 0 : ToCodeOrder(found->second, 2), 2};
     }
-    if (!to_unicode_ && !GetCollectionTexts()) return {ToCodeOrder(value, 2), 2};
+    if (!HasTexts() && !font_.IsEmbedded()) return {ToCodeOrder(value, 2), 2};
     if (character_to_cid_.empty()) BuildCharacterToCID();
     const auto found = character_to_cid_.find(value);
     return found == character_to_cid_.end() ? EncodedCode() : EncodedCode{ToCodeOrder(found->second, 2), 2};
@@ -222,15 +222,19 @@ void CCompositeFontEncoding::BuildGlyphToCID()
     }
 }
 
-// Of several CIDs with the same character the lowest one holds.
+// Of several CIDs with the same character the lowest one holds. Where no map tells them, the embedded program may.
 void CCompositeFontEncoding::BuildCharacterToCID()
 {
     std::u16string text;
     for (std::uint32_t cid = 0; cid <= 0xFFFF; ++cid, text.clear()) {
         const std::uint32_t code = ToCodeOrder(cid, 2);
-        const bool is_known = to_unicode_ ? ReadToUnicode(code, text) : GetCollectionTexts()->GetUnicode(code, text);
+        const bool is_known = to_unicode_   ? ReadToUnicode(code, text)
+                              : !HasTexts() ? GetUnicode(code, text, true)
+                                            : GetCollectionTexts()->GetUnicode(code, text);
         if (is_known && text.size() == 1) character_to_cid_.try_emplace(text[0], std::uint16_t(cid));
     }
+    if (!character_to_cid_.empty() || HasTexts()) return;
+    for (std::uint32_t cid = 0; cid <= 0xFFFF; ++cid) character_to_cid_[char16_t(cid)] = std::uint16_t(cid);
 }
 
 bool CCompositeFontEncoding::EncodeText(std::u16string_view text, std::string& bytes, bool by_glyph)

@@ -45,6 +45,8 @@ private:
     /// The text of each CID of the font's character collection; null when it has none that is known. Large, so drawing
     /// an embedded font never asks.
     const CUMap* GetCollectionTexts() const;
+    /// Whether some map tells the characters of codes.
+    bool HasTexts() const { return to_unicode_ || GetCollectionTexts(); }
     bool HasGlyphMap() const { return !cid_to_glyph_.empty(); }
     EncodedCode FindMappedCode(char16_t character);
     void BuildGlyphToCID();

@@ -2,6 +2,7 @@
 
 #include "base/Ascii.h"
 #include "fonts/encodings/CompositeFontEncoding.h"
+#include "fonts/objects/GlyphMetrics.h"
 #include "fonts/objects/WidthList.h"
 #include "pdf/core/objects/StreamData.h"
 #include "platform/App.h"
@@ -41,12 +42,14 @@ void CCompositeFontBuilder::ReadExistingCodes()
 {
     if (std::exchange(has_read_codes_, true) || font_->IsMadeForNewText()) return;
     auto& encoding = static_cast<CCompositeFontEncoding&>(font_->GetEncoding());
+    const ISmartPtr<IFontFile> program = font_->GetFontProgram(Substitutes::Allowed);
+    const std::uint32_t glyph_count = program ? program->GetGlyphCount() : 0;
     for (std::uint32_t cid = 1; cid <= 0xFFFF; ++cid) {
         const std::uint16_t glyph = encoding.GetGlyphOfCID(std::uint16_t(cid));
-        if (glyph == 0) continue;
+        if (glyph == 0 || glyph >= glyph_count) continue;
         std::u16string text;
         encoding.GetUnicode(ToCodeOrder(cid, 2), text, true);
-        codes_[std::uint16_t(cid)] = {glyph, text};
+        codes_[std::uint16_t(cid)] = {glyph, text, false};
         chosen_.try_emplace({glyph, text}, std::uint16_t(cid));
     }
 }
@@ -54,6 +57,12 @@ void CCompositeFontBuilder::ReadExistingCodes()
 void CCompositeFontBuilder::EncodeGlyphs(std::span<const ShapedGlyph> glyphs, std::string& bytes)
 {
     if (!font_) return;
+    // Codes of other character maps aren't ours to give away: such a font writes what it has.
+    auto& encoding = static_cast<CCompositeFontEncoding&>(font_->GetEncoding());
+    if (!encoding.HasIdentityCMap()) {
+        for (const ShapedGlyph& glyph : glyphs) encoding.EncodeText(glyph.text, bytes, false);
+        return;
+    }
     ReadExistingCodes();
     for (const ShapedGlyph& glyph : glyphs) {
         const std::uint16_t code = ChooseCode(glyph);
@@ -92,23 +101,40 @@ FontUsage CCompositeFontBuilder::Complete(const IFontFile& program)
     if (font_->IsEmbedded() && font_->GetFontType() == FontType::CIDFontType0) font_->ConvertToTrueType(nullptr);
     CObjectStorage& factory = descendant->GetFactory();
     IDOMService& service = descendant->GetOwner();
-    CWidthList widths(factory);
     CGlyphTable table;
     FontUsage usage;
     std::map<std::uint16_t, std::u16string> texts;
     for (const auto& [code, entry] : codes_) {
         table.Set(code, entry.glyph);
-        widths.Add(code, program.GetAdvanceWidth(entry.glyph));
         usage.glyphs.insert(entry.glyph);
         // Other fonts may have codes that the builder doesn't know.
         if (font_->IsMadeForNewText()) usage.cids[code] = entry.glyph;
         texts[code] = entry.text;
     }
-    descendant->Set("W", widths.GetArray());
+    descendant->Set("W", ListWidths(program, factory));
     descendant->Set("CIDToGIDMap", factory.MakeReference(WriteStreamData(service, table.MakeStream())));
     font_->GetObject().Set("ToUnicode", factory.MakeReference(WriteStreamData(service, MakeToUnicodeMap(texts, 2))));
     font_->RefreshMaps();
     return usage;
+}
+
+// Text that the document has already keeps its widths, which need not be those of the program.
+IArray* CCompositeFontBuilder::ListWidths(const IFontFile& program, CObjectStorage& factory) const
+{
+    CWidthList widths(factory);
+    if (font_->IsMadeForNewText()) {
+        for (const auto& [code, entry] : codes_) widths.Add(code, program.GetAdvanceWidth(entry.glyph));
+        return widths.GetArray();
+    }
+    const auto& old_widths = static_cast<const CCompositeGlyphMetrics&>(font_->GetGlyphMetrics());
+    for (std::uint32_t cid = 0; cid <= 0xFFFF; ++cid) {
+        const auto code = codes_.find(std::uint16_t(cid));
+        const bool is_new = code != codes_.end() && code->second.is_new;
+        const double width =
+            is_new ? program.GetAdvanceWidth(code->second.glyph) : old_widths.GetWidthOfCID(std::uint16_t(cid));
+        if (width != old_widths.GetDefaultWidth()) widths.Add(cid, width);
+    }
+    return widths.GetArray();
 }
 
 StreamPtr FrameToUnicodeMap(std::uint32_t length, std::string_view sections)

@@ -50,6 +50,7 @@ private:
     struct Code {
         std::uint16_t glyph;
         std::u16string text;
+        bool is_new = true;
     };
 
     /// A font out of a file shows text already, whose codes must keep their meaning.
@@ -57,6 +58,7 @@ private:
     std::uint16_t ChooseCode(const ShapedGlyph& glyph);
     std::uint16_t FindFreeCode();
     FontUsage Complete(const IFontFile& program) override;
+    IArray* ListWidths(const IFontFile& program, CObjectStorage& factory) const;
 
     std::map<std::uint16_t, Code> codes_;
     std::map<std::pair<std::uint16_t, std::u16string>, std::uint16_t> chosen_;

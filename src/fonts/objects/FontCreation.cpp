@@ -44,7 +44,8 @@ public:
     bool has_read_form_fonts = false;
 };
 
-/// Fields of the document's form have fonts ready.
+/// Fields of the document's form have fonts ready. Composite ones stay theirs: whoever asks for one writes glyph
+/// numbers of the machine's font, and the program in the file has others.
 void ReadFormFonts(IDOMService& service, CCreatedFonts& fonts)
 {
     if (std::exchange(fonts.has_read_form_fonts, true)) return;
@@ -53,11 +54,11 @@ void ReadFormFonts(IDOMService& service, CCreatedFonts& fonts)
     if (!entries) return;
     for (const IDictEntries::Entry& entry : entries->GetEntries()) {
         const auto font = IFontEx::FromObject(As<IDictionary>(ResolveObject(entry.value)));
-        if (!font || font->IsSymbolic() || font->HasDifferences() || font->IsSubset()) continue;
-        if (font->GetBaseEncoding() != (font->IsComposite() ? u"Identity-H" : u"WinAnsiEncoding")) continue;
+        if (!font || font->IsComposite() || font->IsSymbolic() || font->HasDifferences() || font->IsSubset()) continue;
+        if (font->GetBaseEncoding() != u"WinAnsiEncoding") continue;
         if (const auto face = CApp::Instance().FindCustomFont(font->GetName(), false))
             fonts.records.push_back(
-                {*face, font->IsComposite(), false, false, font->GetFontProgram(Substitutes::Allowed), font, true});
+                {*face, false, false, false, font->GetFontProgram(Substitutes::Allowed), font, true});
     }
 }
 

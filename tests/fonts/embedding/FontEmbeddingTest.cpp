@@ -376,6 +376,37 @@ TEST(FontEmbedding, NewTextLeavesOldTextAsItWas)
     ExpectSame(before, Look(*GetFont(*Tools::Reopen(*document), "A"), "Hello new xyz"), "A");
 }
 
+// Widths of files are not always those of the program, and few codes are CIDs.
+TEST(FontEmbedding, NewTextLeavesTextOfCompositeFontsAsItWas)
+{
+    const ISmartPtr<IFontFile> program = CApp::Instance().CreateTrueTypeFont({u"Arial"}, false);
+    if (!program) GTEST_SKIP() << "no font is installed";
+    const StreamPtr file = CreateMemoryStream();
+    program->WriteProgram(*file);
+    for (const std::string encoding : {"Identity-H", "UniJIS-UCS2-H"}) {
+        SCOPED_TRACE(encoding);
+        const auto document = LoadDocument(
+            MakePage("/A<</Type/Font/Subtype/Type0/BaseFont/ArialMT/Encoding/" + encoding +
+                         "/DescendantFonts[<</Type/Font/Subtype/CIDFontType2/BaseFont/ArialMT/DW 900/W[1 99 1500]"
+                         "/CIDSystemInfo<</Registry(Adobe)/Ordering(" +
+                         (encoding == "Identity-H" ? "Identity" : "Japan1") +
+                         ")/Supplement 0>>/CIDToGIDMap/Identity/FontDescriptor<</Flags 32/FontFile2 5 0 R>>>>]>>",
+                     "BT /A 9 Tf <00410042> Tj ET") +
+            "5 0 obj " + Tools::MakeStreamObject("", Tools::ReadAll(*file)) + " endobj\n");
+        const ISmartPtr<IFontEx> font = GetFont(*document, "A");
+        const std::string_view old_text("\0A\0B\x01\x41", 6);
+        const std::vector<Letter> before = Look(*font, old_text);
+        std::string bytes;
+        const ShapedGlyph glyphs[] = {{font->GetEncoding().GetGlyphIndex('x' << 8), u"x"}, {3, u"\u2003"}};
+        font->GetFontBuilder()->EncodeGlyphs(glyphs, bytes);
+        font->GetFontBuilder()->Finish(true);
+        const auto reopened = Tools::Reopen(*document);
+        ExpectSame(before, Look(*GetFont(*reopened, "A"), old_text), "A");
+        ASSERT_GE(bytes.size(), 2u);
+        EXPECT_EQ(Look(*GetFont(*reopened, "A"), bytes)[0].text, u"x");
+    }
+}
+
 // The CIDs of such programs are those of their charset; a map beside it counts for nobody else.
 TEST(FontEmbedding, NewTextInEmbeddedCFFFonts)
 {

@@ -12,6 +12,7 @@
 #include "pdf/forms/FieldsList.h"
 #include "pdf/forms/Widget.h"
 #include "pdf/forms/data/FormData.h"
+#include "platform/App.h"
 #include "platform/graphics/BitmapData.h"
 
 #include "pdf/PDFFiles.h"
@@ -117,6 +118,37 @@ TEST_F(Forms, ListTheWidthsOfNewLetters)
     EXPECT_EQ(get_width('W'), 600);
     Reload();
     EXPECT_NE(ReadPage().find("W8"), std::string::npos);
+}
+
+// Their glyphs have other numbers than those of the machine's font with the same name, which shows what they lack.
+TEST_F(Forms, ShowValuesInCompositeFonts)
+{
+    const ISmartPtr<IFontFile> program = CApp::Instance().CreateTrueTypeFont({u"Arial"}, false);
+    if (!program) GTEST_SKIP() << "no font is installed";
+    GlyphSet glyphs;
+    for (char16_t letter = u' '; letter <= u'~'; ++letter) glyphs.insert(program->GetGlyphIndex(letter));
+    const StreamPtr cut = CreateMemoryStream();
+    program->WriteSubset(*cut, &glyphs, nullptr, nullptr);
+    std::string identity;
+    for (int cid = 0; cid < 0x10000; ++cid) (identity += char(cid >> 8)) += char(cid);
+    for (const std::string map : {"", "/CIDToGIDMap/Identity", "/CIDToGIDMap 8 0 R"})
+        for (const std::string font : {"F1", "Helv"}) {
+            SCOPED_TRACE(map + font);
+            Load("/DR<</Font<</F1 6 0 R/Helv<</Type/Font/Subtype/Type1/BaseFont/Helvetica>>>>>>/Fields[5 0 R]",
+                 {"<</FT/Tx/T(a)/DA(/" + font + " 12 Tf)/Subtype/Widget/Rect[10 10 290 30]/P 3 0 R>>",
+                  "<</Type/Font/Subtype/Type0/BaseFont/ArialMT/Encoding/Identity-H/DescendantFonts[<</Type/Font"
+                  "/Subtype/CIDFontType2/BaseFont/ArialMT/CIDSystemInfo<</Registry(Adobe)/Ordering(Identity)/"
+                  "Supplement 0>>/FontDescriptor<</Type/FontDescriptor/Flags 32/FontFile2 7 0 R>>" +
+                      map + ">>]>>",
+                  Tools::MakeStreamObject("", Tools::ReadAll(*cut)), Tools::MakeStreamObject("", identity)},
+                 "5 0 R");
+            Get<IFieldText>(u"a")->SetValue(u"Hello Zden\u011Bk \u041F\u0440\u0438\u0432\u0435\u0442");
+            BuildAll();
+            EXPECT_NE(ReadPage().find("Hello Zden\u011Bk \u041F\u0440\u0438\u0432\u0435\u0442"), std::string::npos)
+                << ReadPage();
+            // So what is read is what the program shows.
+            EXPECT_FALSE(GetObject(6).Get("ToUnicode"));
+        }
 }
 
 // Kids without names are widgets, with names they are fields.

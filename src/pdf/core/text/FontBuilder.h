@@ -19,7 +19,8 @@ class IFontBuilder : public IRefObject {
 public:
     /// Simple fonts: the code to write for a character, 0 when the font has none. Composite fonts answer 0.
     virtual std::uint8_t AddCharacter(char16_t character) = 0;
-    /// Composite fonts: appends the codes to write. Simple fonts append nothing.
+    /// Composite fonts: appends the codes to write. Simple fonts append nothing. A font out of a file whose codes
+    /// aren't CIDs stays as it is, and has codes for those texts alone that it could show before.
     virtual void EncodeGlyphs(std::span<const ShapedGlyph> glyphs, std::string& bytes) = 0;
     /// Writes widths, character maps and, with `embed`, the program with the glyphs in use into the font. May be called
     /// again after more text.
