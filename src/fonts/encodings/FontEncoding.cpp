@@ -1,6 +1,8 @@
 #include "fonts/encodings/FontEncoding.h"
 
 #include "base/Unicode.h"
+#include "pdf/content/interpreter/GlyphOutlines.h"
+#include "system/text/Analysis.h"
 
 namespace QV::PDF {
 
@@ -17,7 +19,20 @@ void CFontEncoding::Refresh()
 
 bool CFontEncoding::HasGlyph(std::uint32_t code, const IGlyphMetrics* metrics)
 {
-    return GetGlyphIndex(code) != 0 && (!metrics || metrics->GetWidth(code) != 0);
+    return GetGlyphIndex(code) != 0 && (!metrics || metrics->GetWidth(code) != 0) && !IsLeftOut(code);
+}
+
+/// Programs that cut fonts may keep every character, but empty the glyphs that the document doesn't show.
+bool CFontEncoding::IsLeftOut(std::uint32_t code)
+{
+    const ISmartPtr<IFontFile> program = font_.IsEmbedded() ? font_.GetFontProgram(Substitutes::Refused) : nullptr;
+    std::u16string text;
+    if (!program || !GetUnicode(code, text, true)) return false;
+    const auto is_blank = [](char16_t unit) {
+        return unit == u' ' || GetCommonForm(unit) == u' ' || Text::NeedsNoGlyph(unit);
+    };
+    return !std::ranges::all_of(text, is_blank) &&
+           Content::MakeGlyphOutline(*program, GetGlyphIndex(code), 0, false)->GetPath().verbs.empty();
 }
 
 bool CFontEncoding::CheckCodes(std::string_view bytes, const IGlyphMetrics* metrics)

@@ -24,6 +24,9 @@ protected:
     CFont& font_;
     /// Null when the font has none.
     ISmartPtr<CUMap> to_unicode_;
+
+private:
+    bool IsLeftOut(std::uint32_t code);
 };
 
 /// False for a text that a map gives where its writer knew none: nothing, control characters or U+FFFD. Programs do so

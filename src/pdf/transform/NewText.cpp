@@ -3,10 +3,12 @@
 #include "base/Unicode.h"
 #include "pdf/core/DOMService.h"
 #include "pdf/core/text/FontRequest.h"
+#include "platform/App.h"
 
 namespace QV::PDF::Content {
 
-std::string EncodeNewText(IFontEx& font, std::u16string_view text)
+/// Codes that the font's builder keeps, so that the file gets their glyphs; nothing when a character is missing.
+static std::string EncodeNewText(IFontEx& font, std::u16string_view text)
 {
     std::string bytes;
     const ISmartPtr<IFontBuilder> builder = font.GetFontBuilder();
@@ -27,18 +29,40 @@ std::string EncodeNewText(IFontEx& font, std::u16string_view text)
     return bytes;
 }
 
-ISmartPtr<IFontEx> CreateFontFor(IDOMService& service, const SFontChoice& face, std::u16string_view text,
-                                 std::string& codes)
+/// A simple font if it has all of the text.
+static ISmartPtr<IFontEx> CreateFontOf(IDOMService& service, const SFontChoice& face, std::u16string_view text,
+                                       std::string& codes)
 {
-    SFontRequest request;
-    request.face = face;
     for (const bool is_composite : {false, true}) {
-        request.is_composite = is_composite;
-        const ISmartPtr<IFontEx> font = service.CreateFont(request);
+        const ISmartPtr<IFontEx> font = service.CreateFont({face, is_composite});
         if (font) codes = EncodeNewText(*font, text);
         if (!codes.empty()) return font;
     }
     return nullptr;
+}
+
+ISmartPtr<IFontEx> CreateFontFor(IDOMService& service, const SFontChoice& face, std::u16string_view text,
+                                 std::string& codes)
+{
+    if (const auto font = CreateFontOf(service, face, text, codes)) return font;
+    SFontChoice other = face;
+    return CApp::Instance().FindFontWithFallback(other, text) ? CreateFontOf(service, other, text, codes) : nullptr;
+}
+
+std::vector<SNewText> WriteNewText(IDOMService& service, const SFontChoice& face, std::u16string_view text)
+{
+    const ISmartPtr<IFontEx> simple = service.CreateFont({face});
+    if (const std::string codes = simple ? EncodeNewText(*simple, text) : std::string(); !codes.empty())
+        return {{simple, {{0, {{codes}}}}}};
+    std::vector<SNewText> shown;
+    std::size_t size = 0;
+    for (const SShapedPart& part : ShapeLine(service, text, face, Text::StartsRightToLeft(text))) {
+        if (std::ranges::any_of(part.glyphs, [](const Text::ShapedGlyph& glyph) { return glyph.glyph == 0; }))
+            return {};
+        shown.push_back({part.font, EncodeGlyphs(*part.font, part.glyphs, GetGlyphTexts(part.glyphs, text, part.end))});
+        size += part.end - part.first;
+    }
+    return size == text.size() ? shown : std::vector<SNewText>();
 }
 
 } // namespace QV::PDF::Content

@@ -2,7 +2,7 @@
 #pragma once
 
 #include "base/FontChoice.h"
-#include "pdf/core/text/Font.h"
+#include "fonts/objects/ShapedText.h"
 
 namespace QV::PDF {
 class IDOMService;
@@ -10,10 +10,17 @@ class IDOMService;
 
 namespace QV::PDF::Content {
 
-/// Codes that the font's builder keeps, so that the file gets their glyphs; nothing when a character is missing.
-std::string EncodeNewText(IFontEx& font, std::u16string_view text);
-/// A new font of this face for a text, a simple one if it has all of that, with the codes. Null when none has it all.
+/// A new font for a text, with a code for each character, in their order. It has this face if that has them all, else
+/// another one; null when no font does.
 ISmartPtr<IFontEx> CreateFontFor(IDOMService& service, const SFontChoice& face, std::u16string_view text,
                                  std::string& codes);
+
+/// Text as it is shown, from left to right.
+struct SNewText {
+    ISmartPtr<IFontEx> font;
+    std::vector<SRaisedItems> items;
+};
+/// A line of text in new fonts of this face, and in others for what it lacks. Nothing when no font has some letter.
+std::vector<SNewText> WriteNewText(IDOMService& service, const SFontChoice& face, std::u16string_view text);
 
 } // namespace QV::PDF::Content

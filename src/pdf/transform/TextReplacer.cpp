@@ -3,8 +3,8 @@
 #include "base/Unicode.h"
 #include "pdf/content/interpreter/ContentRewriter.h"
 #include "pdf/core/objects/DocObject.h"
-#include "pdf/transform/NewText.h"
 #include "platform/App.h"
+#include "platform/text/ReadingOrder.h"
 
 namespace QV::PDF::Content {
 
@@ -103,6 +103,29 @@ std::string EncodeForOldFont(IFontEx& font, std::u16string_view text)
     return {};
 }
 
+/// A font may have several codes for a letter, of which one shows a small capital or nothing at all: what stands in
+/// `known`, the texts of codes in use, is meant here, too.
+std::string EncodeLikeNeighbours(IFontEx& font, std::u16string_view text,
+                                 std::span<const std::pair<std::u16string, std::string>> known)
+{
+    std::string bytes;
+    for (std::u16string_view rest = text; !rest.empty();) {
+        const std::pair<std::u16string, std::string>* found = nullptr;
+        for (const auto& code : known)
+            if (rest.starts_with(code.first) && code.first.size() > (found ? found->first.size() : 0)) found = &code;
+        std::size_t size = 0;
+        if (found)
+            size = found->first.size();
+        else
+            NextCodePoint(rest, size);
+        const std::string codes = found ? found->second : EncodeForOldFont(font, rest.substr(0, size));
+        if (codes.empty()) return EncodeForOldFont(font, text);
+        bytes += codes;
+        rest.remove_prefix(size);
+    }
+    return bytes;
+}
+
 /// What the font is called may tell more of its style than the font itself.
 SFontChoice GetFace(IFontEx& font)
 {
@@ -184,6 +207,31 @@ bool CTextReplacer::IsOneRun(const CContentStream& content, IFontEx& font, const
     return true;
 }
 
+std::vector<std::pair<std::u16string, std::string>> CTextReplacer::ListCodes(const CContentStream& content,
+                                                                             IFontEncoding& encoding) const
+{
+    std::vector<std::pair<std::u16string, std::string>> replaced, others;
+    for (std::uint32_t op = places_.front().op; op <= places_.back().op; ++op) {
+        if (!ShowsText(content.GetOperators()[op]->GetId())) continue;
+        const auto list = [&](std::uint32_t item, std::string_view bytes) {
+            for (std::string_view rest = bytes; !rest.empty();) {
+                const std::size_t begin = bytes.size() - rest.size();
+                const auto code = encoding.NextCode(rest);
+                if (!code) return;
+                const bool is_replaced = std::ranges::any_of(places_, [&](const TextOrigin& place) {
+                    return place.op == op && place.item == item && place.begin <= begin && begin < place.end;
+                });
+                auto& [text, codes] = (is_replaced ? replaced : others).emplace_back();
+                encoding.GetUnicode(*code, text, true);
+                codes = bytes.substr(begin, bytes.size() - rest.size() - begin);
+            }
+        };
+        ForEachItem(*content.GetOperators()[op], list, [](std::uint32_t, double) {});
+    }
+    replaced.insert(replaced.end(), others.begin(), others.end());
+    return replaced;
+}
+
 bool CTextReplacer::Replace(CContentStream& content, IDOMService& service, std::u16string_view new_text,
                             bool allow_other_font)
 {
@@ -197,11 +245,11 @@ bool CTextReplacer::Replace(CContentStream& content, IDOMService& service, std::
         return false;
 
     NewText written;
-    written.bytes = EncodeForOldFont(*font, text);
+    written.bytes = EncodeLikeNeighbours(*font, PutInDisplayOrder(text), ListCodes(content, font->GetEncoding()));
     font->ListWidths(written.bytes);
     if (written.bytes.empty() && !text.empty()) {
-        if (allow_other_font) written.other_font = CreateFontFor(service, GetFace(*font), text, written.bytes);
-        if (!written.other_font) return false;
+        if (allow_other_font) written.in_other_fonts = WriteNewText(service, GetFace(*font), text);
+        if (written.in_other_fonts.empty()) return false;
     }
 
     const auto output = MakeRef<CContentStream>();
@@ -235,15 +283,23 @@ void CTextReplacer::Rewrite(const IOperator& op, std::uint32_t number, const New
 
     CTextWriter writer(output);
     const auto insert = [&] {
-        if (!text.other_font) return writer.AddBytes(text.bytes);
+        if (text.in_other_fonts.empty()) return writer.AddBytes(text.bytes);
         const auto select = [&](IFontEx& font) {
             const IDocObject* wrapper = QueryInterface<IDocObject>(&font);
             output.Add<Operator_Tf>(
                 AddResource(*level_->owner, level_->resources, Resource::Font, wrapper->GetObject()), state.size);
         };
         writer.Flush();
-        select(*text.other_font);
-        output.Add<Operator_Tj>(text.bytes);
+        double rise = 0;
+        for (const SNewText& part : text.in_other_fonts) {
+            select(*part.font);
+            for (const SRaisedItems& shown : part.items) {
+                if (std::exchange(rise, shown.rise) != shown.rise)
+                    output.Add<Operator_Ts>(state.rise + rise * state.size);
+                output.AddText(shown.items);
+            }
+        }
+        if (rise != 0) output.Add<Operator_Ts>(state.rise);
         select(*state.font);
     };
     ForEachItem(

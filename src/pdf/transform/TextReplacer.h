@@ -2,6 +2,7 @@
 #pragma once
 
 #include "pdf/content/text/TextExtractor.h"
+#include "pdf/transform/NewText.h"
 
 #include <functional>
 
@@ -25,12 +26,15 @@ public:
 private:
     struct NewText {
         std::string bytes;
-        /// Null for the one in use.
-        ISmartPtr<IFontEx> other_font;
+        /// In place of the bytes, when the font in use lacks a character.
+        std::vector<SNewText> in_other_fonts;
     };
 
     using FontFinder = std::function<ISmartPtr<IFontEx>(std::string_view name)>;
     bool IsOneRun(const CContentStream& content, IFontEx& font, const FontFinder& find_font) const;
+    /// What the replaced characters and their neighbours mean, with their codes.
+    std::vector<std::pair<std::u16string, std::string>> ListCodes(const CContentStream& content,
+                                                                  IFontEncoding& encoding) const;
     bool IsInRun(std::uint32_t op, std::uint32_t item) const;
     void Rewrite(const IOperator& op, std::uint32_t number, const NewText& text, const TextState& state,
                  CContentStream& output) const;

@@ -1,6 +1,7 @@
 #include "platform/text/ReadingOrder.h"
 
 #include "system/Locale.h"
+#include "system/text/Analysis.h"
 
 #include <algorithm>
 
@@ -195,6 +196,15 @@ void PutInReadingOrder(std::u16string& text, qv_quad_list* quads, std::vector<st
         reader.ReadLine(start, end);
         start = end + 1;
     }
+}
+
+std::u16string PutInDisplayOrder(std::u16string_view text)
+{
+    const std::vector<std::uint8_t> levels = Text::GetBidiLevels(text, Text::StartsRightToLeft(text));
+    std::u16string shown;
+    for (const std::uint32_t unit : Text::GetVisualOrder(levels))
+        shown += levels[unit] & 1 ? GetMirrored(text[unit]) : text[unit];
+    return shown;
 }
 
 } // namespace QV

@@ -13,4 +13,7 @@ namespace QV {
 /// unit. Units with the same number are those of one glyph, which already stand as they are read.
 void PutInReadingOrder(std::u16string& text, qv_quad_list* quads, std::vector<std::uint32_t>* numbers = nullptr);
 
+/// The other way round: one line of typed text as it stands on a page.
+std::u16string PutInDisplayOrder(std::u16string_view text);
+
 } // namespace QV

@@ -2,6 +2,7 @@
 #include "pdf/content/images/XOImage.h"
 #include "pdf/content/pages/ContentPictures.h"
 #include "pdf/content/pages/Pages.h"
+#include "pdf/content/text/TextOptions.h"
 #include "pdf/core/Doc.h"
 #include "pdf/transform/cleaning/KindEraser.h"
 
@@ -24,7 +25,8 @@ struct SPage {
              "<</Type/Page/Parent 2 0 R/MediaBox[0 0 200 300]/Contents 4 0 R/Resources<</XObject<</I 5 0 R/X 6 0 R>>"
              "/Font<</F<</Type/Font/Subtype/Type1/BaseFont/Helvetica/Encoding/WinAnsiEncoding>>"
              "/G<</Type/Font/Subtype/Type1/BaseFont/Courier>>"
-             "/H<</Type/Font/Subtype/Type1/BaseFont/Helvetica/Encoding<</Differences[1/fi]>>>>>>/Properties<</A 7 0 "
+             "/H<</Type/Font/Subtype/Type1/BaseFont/Helvetica/Encoding<</Differences[1/fi/a "
+             "65/uni05D0/uni05D1/uni05D2]>>>>>>/Properties<</A 7 0 "
              "R/B 8 0 R>>>>>>",
              MakeStreamObject("", content),
              MakeStreamObject("/Subtype/Image/Width 1/Height 1/BitsPerComponent 8/ColorSpace/DeviceGray", "x"),
@@ -134,6 +136,10 @@ TEST(PageTools, ReplacesTextInPlace)
         {"BT /F 9 Tf [(ab) 5 (cd) 6 (ef)] TJ ET", 1, 3, u"X", "BT /F 9 Tf [(aXd) 6 (ef)] TJ ET"},
         {"BT /F 9 Tf (ab) Tj 1 Tw (cd) Tj ET", 1, 3, u"X", "BT /F 9 Tf (aX) Tj 1 Tw (d) Tj ET"},
         {"BT /F 9 Tf 9 TL (ab) ' ET", 0, 1, u"X", "BT /F 9 Tf 9 TL T* (Xb) Tj ET"},
+        // Of two codes for a letter, the one in use.
+        {"BT /H 9 Tf (ab) Tj ET", 0, 1, u"xa", "BT /H 9 Tf (xab) Tj ET"},
+        // Hebrew is typed in the order of reading.
+        {"BT /H 9 Tf (A) Tj ET", 0, 1, u"(\u05D0\u05D1\u05D2", "BT /H 9 Tf (CBA\\)) Tj ET"},
         // Another line, a letter that the font lacks, and beyond the end.
         {"BT /F 9 Tf (ab) Tj 0 -9 Td (cd) Tj ET", 1, 3, u"X", nullptr},
         {"BT /F 9 Tf (ab) Tj ET", 0, 1, u"\u0416", nullptr},
@@ -148,6 +154,12 @@ TEST(PageTools, ReplacesTextInPlace)
     const SPage file("BT /F 9 Tf (ab) Tj ET");
     EXPECT_TRUE(file.page->ReplaceText(0, 1, u"\u0416", 0, true));
     EXPECT_EQ(file.page->GetText(0), u"\u0416b");
+    constexpr std::uint32_t as_read = TextOption::OrderCharacters | TextOption::RightToLeft;
+    for (const std::u16string_view word : {u"你好", u"안녕", u"שלום", u"مرحبا"}) {
+        const SPage page("BT /F 9 Tf (ab) Tj ET");
+        EXPECT_TRUE(page.page->ReplaceText(0, 2, word, 0, true));
+        EXPECT_EQ(page.page->GetText(as_read), word);
+    }
 
     // The letters of a ligature are chosen one by one.
     constexpr std::uint32_t split_ligatures = 0x1000000;

@@ -20,7 +20,7 @@ bool CPage::UpdateAutoText(QV::Content::IAutoText* source)
     // The same footer says something else on each page.
     TakeOwnCopies(GetObject(), trial.GetChangedForms());
     CAutoTextUpdater updater(*source, page);
-    if (!updater.Update(content, GetObject(), GetResourceDictionary())) return false;
+    if (!updater.Update(content, GetObject(), GetResourceDictionary())) return !updater.GetChangedForms().empty();
     content->SetModified(true);
     DropObjects();
     return true;
@@ -30,7 +30,8 @@ bool CXOForm::UpdateAutoText(std::uint32_t page, QV::Content::IAutoText* source)
 {
     const ISmartPtr<CContentStream> content = GetContentStream();
     CAutoTextUpdater updater(source ? *source : GetService().GetDocProps(), page);
-    if (!updater.Update(content, GetObject(), GetObject().GetDictionary("Resources"))) return false;
+    if (!updater.Update(content, GetObject(), GetObject().GetDictionary("Resources")))
+        return !updater.GetChangedForms().empty();
     content->SetModified(true);
     DropObjects();
     return true;

@@ -45,7 +45,7 @@ TEST(AutoText, EachPageHasItsOwnFooter)
          "/Font<</F<</Type/Font/Subtype/Type1/BaseFont/Courier>>>>>>>>",
          "<</Type/Page/Parent 2 0 R/Contents 5 0 R>>", "<</Type/Page/Parent 2 0 R/Contents 5 0 R>>",
          "<</Length 5>>stream\n/X Do\nendstream", Tools::MakeStreamObject("/Subtype/Form/BBox[0 0 9 9]", footer)}));
-    for (const std::uint32_t page : {0, 1}) document->GetPages()->GetPage(page)->UpdateAutoText();
+    for (const std::uint32_t page : {0, 1}) EXPECT_TRUE(document->GetPages()->GetPage(page)->UpdateAutoText());
     for (const std::uint32_t page : {0, 1})
         EXPECT_EQ(document->GetPages()->GetPage(page)->GetText(0), page ? u"2kept" : u"1kept");
 }
