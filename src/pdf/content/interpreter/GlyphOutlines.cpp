@@ -56,6 +56,13 @@ qv_matrix GetOutlineMatrix(const ShownGlyph& glyph)
     return GetOutlineMatrix(glyph, Leans(glyph.font));
 }
 
+std::optional<std::uint16_t> FindShownGlyph(IFontEx& font, std::uint32_t code)
+{
+    const std::uint16_t glyph = font.GetEncoding().GetGlyphIndex(code);
+    const bool is_unknown = glyph == 0 && !font.IsComposite() && !font.GetFontProgram(Substitutes::Refused);
+    return is_unknown ? std::nullopt : std::optional(glyph);
+}
+
 Drawing::GeometryPtr MakeGlyphOutline(const IFontFile& program, std::uint16_t glyph, double width, bool is_bold)
 {
     const ISmartPtr<COutlineBuilder> builder = MakeRef<COutlineBuilder>();
@@ -144,11 +151,9 @@ Drawing::GeometryPtr CGlyphOutlines::CFont::Make(std::uint32_t code, double widt
     // Asked each time: a font may let go of its program, and have glyphs with other numbers when it is read again.
     const ISmartPtr<IFontFile> program = font.GetFontProgram(Substitutes::Allowed);
     if (!program) return nullptr;
-    const std::uint16_t glyph = font.GetEncoding().GetGlyphIndex(code);
-    // Codes that mean nothing to the font that stands in would show as boxes there.
-    const bool is_unknown = glyph == 0 && !font.IsComposite() && !font.GetFontProgram(Substitutes::Refused);
+    const std::optional<std::uint16_t> glyph = FindShownGlyph(font, code);
     const bool is_bold = !font.IsEmbedded() && font.GetStyle() & FontStyle::Bold;
-    return is_unknown ? Drawing::GeometryBuilder().Finish() : MakeGlyphOutline(*program, glyph, width, is_bold);
+    return glyph ? MakeGlyphOutline(*program, *glyph, width, is_bold) : Drawing::GeometryBuilder().Finish();
 }
 
 } // namespace QV::PDF::Content

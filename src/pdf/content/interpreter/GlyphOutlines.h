@@ -21,6 +21,8 @@ struct GlyphOutline {
 qv_matrix GetOutlineMatrix(const ShownGlyph& glyph, bool leans);
 qv_matrix GetOutlineMatrix(const ShownGlyph& glyph);
 
+/// The glyph that shows a code. Nothing where the code means nothing to the font that stands in: it would show a box.
+std::optional<std::uint16_t> FindShownGlyph(IFontEx& font, std::uint32_t code);
 /// One glyph in em, y up; emboldened for fonts that ask for a bold face where there is none.
 Drawing::GeometryPtr MakeGlyphOutline(const IFontFile& program, std::uint16_t glyph, double width, bool is_bold);
 

@@ -71,9 +71,10 @@ private:
 bool WriteOutline(CPDFGraphics& graphics, const ShownGlyph& glyph)
 {
     const ISmartPtr<IFontFile> program = glyph.font.GetFontProgram(Substitutes::Allowed);
-    if (!program) return false;
+    const std::optional<std::uint16_t> shown = program ? FindShownGlyph(glyph.font, glyph.code) : std::nullopt;
+    if (!shown) return false;
     const ISmartPtr<COutlineWriter> writer = MakeRef<COutlineWriter>(graphics);
-    program->GetGlyphOutline(glyph.font.GetEncoding().GetGlyphIndex(glyph.code), *writer, glyph.width);
+    program->GetGlyphOutline(*shown, *writer, glyph.width);
     return writer->HasPath();
 }
 
@@ -122,7 +123,7 @@ void TextVectorizer::Draw(const TextState& text, std::span<const ShownGlyph> gly
 {
     if (glyphs.empty() || text.mode == 3) return;
     if (glyphs[0].font.GetFontType() == FontType::Type3) {
-        DrawGlyphContent(glyphs);
+        DrawGlyphContent(glyphs, fill);
         return;
     }
     if (text.IsStroked())
@@ -174,20 +175,26 @@ void TextVectorizer::MoveTo(const qv_matrix& place)
     graphics_->ConcatTransform(place * graphics_->GetTransform().GetInverse());
 }
 
-void TextVectorizer::DrawGlyphContent(std::span<const ShownGlyph> glyphs)
+void TextVectorizer::DrawGlyphContent(std::span<const ShownGlyph> glyphs, const SFillColor& fill)
 {
     const IDocObject* wrapper = QueryInterface<IDocObject>(&glyphs[0].font);
     if (!wrapper) return;
     const qv_matrix units = GetGlyphUnits(wrapper->GetObject());
     graphics_->SaveState();
+    bool has_text_color = false;
     for (const ShownGlyph& glyph : glyphs) {
         const qv_matrix place = units * glyph.matrix;
-        IStreamObject* form =
-            place.IsInvertible() ? context_.GetGlyphForm(glyph.font, glyph.code, resources_) : nullptr;
-        if (!form) continue;
+        if (!place.IsInvertible()) continue;
+        const GlyphForm& drawing = context_.GetGlyphForm(glyph.font, glyph.code, resources_);
+        if (!drawing.form) continue;
         CContentResources(owner_).KeepBorrowed(resources_);
+        if (std::exchange(has_text_color, drawing.has_text_color) != has_text_color) {
+            graphics_->RestoreState();
+            graphics_->SaveState();
+            if (has_text_color) CStrokeColorWriter(graphics_->GetContent()).Write(fill);
+        }
         MoveTo(place);
-        graphics_->DrawXObject(*form);
+        graphics_->DrawXObject(*drawing.form);
     }
     graphics_->RestoreState();
 }

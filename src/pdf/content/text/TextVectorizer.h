@@ -28,7 +28,7 @@ public:
 private:
     void FillGlyphs(const TextState& text, std::span<const ShownGlyph> glyphs, const SFillColor& fill);
     void StrokeGlyphs(const TextState& text, std::span<const ShownGlyph> glyphs);
-    void DrawGlyphContent(std::span<const ShownGlyph> glyphs);
+    void DrawGlyphContent(std::span<const ShownGlyph> glyphs, const SFillColor& fill);
     void MoveTo(const qv_matrix& place);
 
     VectorizerContext& context_;

@@ -122,8 +122,9 @@ bool IsColor(const IOperator& op)
     }
 }
 
-/// Makes the content of a glyph the content of a form: no width, and no colours where the text gives them.
-void RemoveGlyphOperators(CContentStream& content)
+/// Makes the content of a glyph the content of a form: no width, and no colours where the text gives them. Answers
+/// whether it does.
+bool RemoveGlyphOperators(CContentStream& content)
 {
     std::vector<IOperator*>& operators = content.GetOperators();
     const bool has_text_color = std::any_of(operators.begin(), operators.end(),
@@ -132,33 +133,35 @@ void RemoveGlyphOperators(CContentStream& content)
         const OperatorId id = op->GetId();
         return id == OperatorId::d0 || id == OperatorId::d1 || (has_text_color && IsColor(*op));
     });
+    return has_text_color;
 }
 
 } // namespace
 
-IStreamObject* VectorizerContext::GetGlyphForm(IFontEx& font, std::uint32_t code, IDictionary* resources)
+const GlyphForm& VectorizerContext::GetGlyphForm(IFontEx& font, std::uint32_t code, IDictionary* resources)
 {
     IStreamObject* glyph = GetGlyphProcedure(font, code);
     IDocObject* wrapper = QueryInterface<IDocObject>(&font);
-    if (!glyph || !wrapper) return nullptr;
-    const auto [known, is_new] = glyph_forms_.try_emplace(glyph, nullptr);
+    static const GlyphForm none;
+    if (!glyph || !wrapper) return none;
+    const auto [known, is_new] = glyph_forms_.try_emplace(glyph);
     // A glyph that shows itself finds nothing here yet.
     if (!is_new || glyph_depth_ >= Limits::ContentDepth) return known->second;
     const CDepthGuard guard(glyph_depth_, Limits::ContentDepth);
 
     if (IDictionary* own = wrapper->GetObject().GetDictionary("Resources")) resources = own;
     const auto content = MakeRef<CContentStream>(glyph->GetDecodedData(), resources);
-    RemoveGlyphOperators(*content);
+    const bool has_text_color = RemoveGlyphOperators(*content);
     IDOMService& service = glyph->GetOwner();
     // The boxes that fonts state for their glyphs are often wrong.
     const std::optional<qv_rect> bounds =
         FindContentBounds(content, *glyph, resources, {}, BoundsFlag::EnterForms | BoundsFlag::IgnoreClips);
-    if (!bounds) return nullptr;
+    if (!bounds) return none;
     IStreamObject& form = CreateFormXObject(service, *bounds)->GetStream();
     if (resources) form.Set("Resources", resources->Clone(service.GetObjectStorage()));
     WriteStreamData(service, content->Write(), &form);
     VectorizeStream(form, nullptr);
-    return known->second = &form;
+    return known->second = {&form, has_text_color};
 }
 
 void VectorizerContext::Finish()

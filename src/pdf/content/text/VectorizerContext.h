@@ -18,6 +18,14 @@ constexpr std::uint32_t Missing = 0x2000;
 constexpr std::uint32_t Installed = 0x4000;
 } // namespace FontSelection
 
+/// A glyph that is content itself, as a form in the glyph's units.
+struct GlyphForm {
+    /// Null when there is no such glyph.
+    IStreamObject* form = nullptr;
+    /// Lines, too, have the colour in which the text is filled.
+    bool has_text_color = false;
+};
+
 /// One request, over as much content as it takes. Call `Finish` at its end: fonts leave the resources only when it is
 /// known that no text needs them.
 class VectorizerContext {
@@ -37,9 +45,8 @@ public:
     void VectorizeAppearances(IDictionary& annotation);
     void Finish();
 
-    /// A glyph that is content itself, as a form in the glyph's units: other text may still need the glyph. Null when
-    /// there is none.
-    IStreamObject* GetGlyphForm(IFontEx& font, std::uint32_t code, IDictionary* resources);
+    /// A copy: other text may still need the glyph.
+    const GlyphForm& GetGlyphForm(IFontEx& font, std::uint32_t code, IDictionary* resources);
 
 private:
     bool IsSelected(IFontEx& font) const;
@@ -53,7 +60,7 @@ private:
     std::vector<IDictionary*> owners_;
     std::unordered_set<const IObject*> done_;
     /// By the glyphs' own streams.
-    std::map<const IStreamObject*, IStreamObject*> glyph_forms_;
+    std::map<const IStreamObject*, GlyphForm> glyph_forms_;
     std::uint32_t glyph_depth_ = 0;
 };
 

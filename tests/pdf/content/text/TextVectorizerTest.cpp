@@ -15,8 +15,8 @@ namespace {
 
 constexpr std::uint32_t EveryFont = 0x1F;
 
-/// Two pages that share their resources: F1 is Helvetica, F2 Courier, F3 has a square and a frame as glyphs A and B.
-/// The form X has no resources of its own.
+/// Two pages that share their resources: F1 is Helvetica, F2 Courier, F3 has a square and two frames as glyphs A to C,
+/// F4 no blanks. The form X has no resources of its own.
 ISmartPtr<CDoc> Load(const std::string& content)
 {
     const std::string page = "<</Type/Page/Parent 2 0 R/MediaBox[0 0 120 60]/Resources 5 0 R/Contents ";
@@ -24,13 +24,15 @@ ISmartPtr<CDoc> Load(const std::string& content)
         {"<</Type/Catalog/Pages 2 0 R>>", "<</Type/Pages/Count 2/Kids[3 0 R 4 0 R]>>", page + "6 0 R>>",
          page + "7 0 R>>",
          "<</Font<</F1<</Type/Font/Subtype/Type1/BaseFont/Helvetica>>/F2<</Type/Font/Subtype/Type1/BaseFont/Courier>>"
-         "/F3 8 0 R>>/XObject<</X 9 0 R>>>>",
+         "/F3 8 0 R/F4<</Type/Font/Subtype/TrueType/BaseFont/Arial/Encoding<</Differences[32/.notdef]>>>>>>"
+         "/XObject<</X 9 0 R>>>>",
          MakeStreamObject("", content), MakeStreamObject("", "BT /F1 20 Tf 5 20 Td (second) Tj ET"),
-         "<</Type/Font/Subtype/Type3/FontBBox[0 0 0 0]/FontMatrix[.1 0 0 .1 0 0]/FirstChar 65/LastChar 66/Widths[10 10]"
-         "/Encoding<</Differences[65/a/b]>>/CharProcs<</a 10 0 R/b 11 0 R>>>>",
+         "<</Type/Font/Subtype/Type3/FontBBox[0 0 0 0]/FontMatrix[.1 0 0 .1 0 0]/FirstChar 65/LastChar 67"
+         "/Widths[10 10 10]"
+         "/Encoding<</Differences[65/a/b/c]>>/CharProcs<</a 10 0 R/b 11 0 R/c 12 0 R>>>>",
          MakeStreamObject("/Subtype/Form/BBox[0 0 120 60]", "BT /F1 20 Tf 5 5 Td (form) Tj ET"),
          MakeStreamObject("", "10 0 0 0 8 8 d1 1 0 0 rg 0 0 8 8 re f"),
-         MakeStreamObject("", "10 0 d0 0 0 1 RG 1 1 6 6 re S")}));
+         MakeStreamObject("", "10 0 d0 0 0 1 RG 1 1 6 6 re S"), MakeStreamObject("", "10 0 0 0 8 8 d1 1 1 6 6 re S")}));
 }
 
 /// How much light two pictures of a page differ in, from 0 to 1. They are large, since small letters are moved to whole
@@ -64,6 +66,8 @@ TEST(TextVectorizer, PageLooksAsBeforeWithoutItsFonts)
         // Invisible text moves what follows.
         "BT /F1 20 Tf 3 Tr 5 20 Td (ab) Tj 0 Tr (cd) Tj ET",
         "0 1 0 rg BT /F3 20 Tf 1 0 .3 1 5 5 Tm (ABA) Tj ET",
+        "1 0 0 RG 0 0 1 rg BT /F3 20 Tf 5 5 Td (CBC) Tj ET",
+        "BT /F4 20 Tf 5 5 Td (a b) Tj ET",
         "/X Do",
         // A path may wait for its operator while text is shown.
         "10 10 80 30 re BT /F1 20 Tf 20 15 Td (box) Tj 2 Tr (es) Tj ET S",
