@@ -164,7 +164,11 @@ std::uint16_t CSimpleFontEncoding::FindGlyph(std::uint32_t code) const
     std::uint16_t glyph = program_->FindGlyph(code, names_[code], has_foreign_text_[code] ? 0 : character);
     const bool may_be_letter = has_foreign_text_[code] && names_[code] != ".notdef";
     if (!glyph && may_be_letter) glyph = program_->FindGlyph(code, names_[code], character);
-    return glyph || !is_substitute ? glyph : FindSubstituteGlyph(code);
+    if (glyph || names_[code] == ".notdef") return glyph;
+    if (is_substitute) return FindSubstituteGlyph(code);
+    // Some codes have the names of others, as the second hyphen of Windows. Cut fonts may have the first one alone.
+    const std::u16string text = FontTables::GetGlyphNameText(names_[code], IsDingbats());
+    return text.empty() ? glyph : program_->FindGlyph(code, names_[code], NextCodePoint(text, index = 0));
 }
 
 // A font that stands in for another one doesn't know names that this one made up, but what they say.

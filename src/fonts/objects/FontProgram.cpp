@@ -21,14 +21,12 @@ ISmartPtr<IFontFile> OpenIfValid(Arguments&&... arguments)
 }
 
 /// Files often name another kind than they hold, so the data decide.
-ISmartPtr<IFontFile> OpenEmbedded(const StreamPtr& data, bool is_symbolic, const std::u16string& name)
+ISmartPtr<IFontFile> OpenEmbedded(const StreamPtr& data, TrueTypeOptions options, const std::u16string& name)
 {
     std::uint8_t start[4] = {};
     data->Rewind();
     data->Read(start, sizeof start);
     const std::uint32_t tag = CFontData(start, sizeof start).Get32(0);
-    TrueTypeOptions options;
-    options.lookup_by_code = is_symbolic;
     options.is_from_document = true;
     if (tag == MakeTag("OTTO")) options.name = name;
     const bool is_sfnt = tag == MakeTag("OTTO") || tag == MakeTag("true") || tag == MakeTag("ttcf") || tag == 0x10000;
@@ -162,7 +160,10 @@ ISmartPtr<IFontFile> CFont::OpenOwnProgram(bool is_symbolic)
     if (IStreamObject* stream = GetProgramStream()) {
         try {
             const StreamPtr data = stream->GetDecodedData();
-            if (const auto program = data ? OpenEmbedded(data, is_symbolic, name_) : nullptr) return program;
+            TrueTypeOptions options;
+            options.lookup_by_code = is_symbolic;
+            options.prefers_names = !IsSymbolic() && !IsComposite() && GetObject().Get("Encoding");
+            if (const auto program = data ? OpenEmbedded(data, options, name_) : nullptr) return program;
         } catch (const CException&) {
             // What can't be decoded counts as not embedded.
         }

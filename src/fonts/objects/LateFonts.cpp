@@ -1,5 +1,7 @@
 #include "fonts/objects/LateFonts.h"
 
+#include "base/Unicode.h"
+#include "fonts/FontTables.h"
 #include "pdf/core/objects/DocObject.h"
 #include "pdf/core/text/FontBuilder.h"
 
@@ -7,11 +9,12 @@
 
 namespace QV::PDF {
 
-/// Whoever opens the document sees these letters, whatever fonts he has.
+/// Whoever opens the document sees these letters, whatever fonts he has. Every reader has the standard fonts.
 static void CompleteNow(IFontEx& font)
 {
     if (const auto builder = font.GetFontBuilder(); builder->HasNewText())
-        builder->Finish(font.GetFontType() != FontType::Type1);
+        builder->Finish(font.GetFontType() != FontType::Type1 ||
+                        !FontTables::FindStandardFontMetrics(ToUtf8(font.GetName())));
 }
 
 CLateFonts::~CLateFonts()

@@ -17,6 +17,7 @@ CTrueTypeFont::CTrueTypeFont(const StreamPtr& source, const TrueTypeOptions& opt
     : CFontFile(source, offset, length),
       name_(options.name),
       lookup_by_code_(options.lookup_by_code),
+      prefers_names_(options.prefers_names),
       is_from_document_(options.is_from_document)
 {
     face_count_ = tables_.Parse(GetFontData(), face_, options.face);

@@ -12,6 +12,9 @@ namespace QV {
 struct TrueTypeOptions {
     /// For symbolic fonts of PDF files: `FindGlyph` goes by the code before anything else.
     bool lookup_by_code = false;
+    /// For fonts of PDF files whose encoding says what each code means: `FindGlyph` trusts the names more than a map
+    /// that goes by codes.
+    bool prefers_names = false;
     /// A font out of a document: see `IsSymbolic`. It is never written with the names it has.
     bool is_from_document = false;
     /// Replaces the font's own names.
@@ -113,6 +116,7 @@ private:
     std::uint16_t width_class_ = 5;
     bool has_long_offsets_ = false;
     bool lookup_by_code_;
+    bool prefers_names_;
     bool is_from_document_;
     bool is_italic_ = false;
     double ascent_ = 0, descent_ = 0, line_gap_ = 0;

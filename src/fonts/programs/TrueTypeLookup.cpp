@@ -21,12 +21,19 @@ std::uint16_t CTrueTypeFont::FindGlyph(std::uint32_t code, std::string_view name
         if (const std::uint16_t glyph = Remap(unicode_map_.Find(character))) return glyph;
     if (const std::uint16_t glyph = FindMacGlyph(name)) return glyph;
     if (const std::uint16_t glyph = FindGlyphByName(name)) return glyph;
-    return Remap(mac_map_.Find(code));
+    if (const std::uint16_t glyph = Remap(mac_map_.Find(code))) return glyph;
+    // Encodings that leave a code out mean the letter of Windows.
+    return character ? 0 : Remap(unicode_map_.Find(code));
 }
 
 std::uint16_t CTrueTypeFont::FindGlyphByCode(std::uint32_t code, std::string_view name, char32_t character) const
 {
     std::uint16_t glyph = 0;
+    if (prefers_names_) glyph = FindMacGlyph(name);
+    // Symbol fonts keep to their codes, whatever they are called.
+    if (lookup_by_code_ && symbol_map_.IsEmpty() && !name.empty() && character)
+        glyph = Remap(unicode_map_.Find(character));
+    if (glyph) return glyph;
     if (!symbol_map_.IsEmpty())
         glyph = Remap(symbol_map_.Find(symbol_map_.GetHighByte() + code));
     else if (!lookup_by_code_)

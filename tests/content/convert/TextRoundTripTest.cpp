@@ -475,10 +475,14 @@ TEST(TextRoundTrip, GlyphsStandWhereTheirFontPlacesThem)
 
 TEST(TextRoundTrip, NewFontsComeWithTheFile)
 {
-    for (const std::u16string_view written : {u"Plain letters", u"שלום"}) {
+    // The last one has outlines of PostScript.
+    for (const auto& [face, written] :
+         {std::pair<std::u16string_view, std::u16string_view>(u"Liberation Serif", u"Plain"),
+          {u"Liberation Serif", u"שלום"},
+          {u"URW Gothic", u"Plain"}}) {
         CTextPage page("");
-        AddText(page, written, u"Liberation Serif");
-        EXPECT_NE(page.Save().find("/FontFile2"), std::string::npos) << ToUtf8(written);
+        AddText(page, written, face);
+        EXPECT_NE(page.Save().find("/FontFile"), std::string::npos) << ToUtf8(face) << ToUtf8(written);
     }
 }
 

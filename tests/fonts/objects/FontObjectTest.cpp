@@ -2,6 +2,7 @@
 #include "TestTools.h"
 #include "fonts/Font.h"
 #include "fonts/encodings/SimpleFontEncoding.h"
+#include "fonts/programs/TTFTables.h"
 #include "pdf/PDFFiles.h"
 #include "pdf/core/Doc.h"
 #include "platform/App.h"
@@ -124,6 +125,97 @@ TEST(FontObjects, SimpleCodesHaveNamesAndTexts)
                                                              "endbfchar"));
         EXPECT_EQ(test.name, document.GetGlyphName(test.code)) << test.font;
         EXPECT_EQ(test.text, document.GetText(test.code)) << test.font;
+    }
+}
+
+/// A subtable of "cmap": codes, and the letters that they show.
+struct SCharacterMap {
+    std::uint32_t platform, encoding;
+    std::vector<std::pair<std::uint32_t, char16_t>> letters;
+};
+
+/// An installed font with these character maps, and without names of glyphs.
+std::string MakeProgram(const IFontFile& installed, const std::vector<SCharacterMap>& maps)
+{
+    const StreamPtr file = CreateMemoryStream();
+    installed.WriteProgram(*file);
+    const std::string data = Tools::ReadAll(*file);
+    CTTFTableSet tables;
+    std::uint32_t face = 0;
+    tables.Parse({reinterpret_cast<const std::uint8_t*>(data.data()), data.size()}, face, {});
+    tables.Remove(MakeTag("post"));
+    CFontDataWriter table, subtables;
+    table.Put32(std::uint32_t(maps.size()));
+    for (const auto& [platform, encoding, letters] : maps) {
+        table.Put16(platform);
+        table.Put16(encoding);
+        table.Put32(std::uint32_t(4 + 8 * maps.size() + subtables.GetSize()));
+        constexpr std::uint32_t groups = 12;
+        subtables.Put32(groups << 16);
+        subtables.Put32(std::uint32_t(16 + 12 * letters.size()));
+        subtables.Put32(0);
+        subtables.Put32(std::uint32_t(letters.size()));
+        for (const auto& [code, letter] : letters) {
+            subtables.Put32(code);
+            subtables.Put32(code);
+            subtables.Put32(installed.GetGlyphIndex(letter));
+        }
+    }
+    const std::vector<std::uint8_t> behind = subtables.Take();
+    table.PutBytes({behind.data(), behind.size()});
+    tables.Set(MakeTag("cmap"), table.Take());
+    const StreamPtr program = CreateMemoryStream();
+    tables.Write(*program);
+    return Tools::ReadAll(*program);
+}
+
+TEST(FontObjects, CharactersWithoutOutlinesCantBeTyped)
+{
+    const ISmartPtr<IFontFile> installed = CApp::Instance().CreateTrueTypeFont({u"Arial"}, false);
+    if (!installed) GTEST_SKIP() << "no font is installed";
+    // As in fonts that were cut, "b" has a glyph where nothing is drawn.
+    const std::string program = MakeProgram(*installed, {{3, 1, {{' ', u' '}, {'a', u'a'}, {'b', u' '}}}});
+    const CFontDocument document("<</Subtype/TrueType/BaseFont/X/FontDescriptor<</FontFile2 2 0 R/Flags 32>>"
+                                 "/Encoding/WinAnsiEncoding>>",
+                                 MakeStreamObject(2, program));
+    EXPECT_TRUE(document->GetEncoding().CanEncodeText(u"a a", nullptr));
+    EXPECT_FALSE(document->GetEncoding().CanEncodeText(u"ab", nullptr));
+}
+
+// Where the encoding names the letters, a map that goes by codes mustn't decide.
+TEST(FontObjects, EmbeddedTrueTypeFontsShowWhatIsMeant)
+{
+    const ISmartPtr<IFontFile> installed = CApp::Instance().CreateTrueTypeFont({u"Arial"}, false);
+    if (!installed) GTEST_SKIP() << "no font is installed";
+    const std::string windows = "/Flags 32>>/Encoding/WinAnsiEncoding", symbolic = "/Flags 4>>/Encoding";
+    const SCharacterMap mac{1, 0, {{0x61, u'a'}, {0x62, u'b'}, {0x8A, u'\u00E4'}, {0xA7, u'\u00DF'}, {0xDF, u'x'}}};
+    const struct {
+        std::string font;
+        std::vector<SCharacterMap> maps;
+        std::uint32_t code;
+        char16_t letter;
+    } cases[] = {
+        {windows, {mac}, 0xDF, u'\u00DF'},
+        {windows, {mac}, 0xE4, u'\u00E4'},
+        {"/Flags 32>>/Encoding<</Differences[1/adieresis 97/b]>>", {mac}, 1, u'\u00E4'},
+        {"/Flags 32>>/Encoding<</Differences[97/b]>>", {mac, {3, 0, {{0x61, u'a'}}}}, 97, u'b'},
+        {symbolic + "<</BaseEncoding/WinAnsiEncoding/Differences[97/b]>>",
+         {mac, {3, 1, {{u'b', u'b'}, {0xDF, u'\u00DF'}}}},
+         0xDF,
+         u'\u00DF'},
+        // Symbol fonts go by their codes all the same.
+        {symbolic + "/WinAnsiEncoding", {mac}, 0xDF, u'x'},
+        {symbolic + "<</Differences[97/b]>>", {{3, 0, {{0x61, u'a'}, {0x62, u'b'}}}}, 97, u'a'},
+        {"/Flags 32>>", {{3, 1, {{0xE4, u'\u00E4'}}}}, 0xE4, u'\u00E4'},
+        // The second hyphen of Windows.
+        {windows, {{3, 1, {{u'-', u'-'}}}}, 0xAD, u'-'},
+    };
+    for (const auto& test : cases) {
+        const CFontDocument document("<</Subtype/TrueType/BaseFont/X/FontDescriptor<</FontFile2 2 0 R" + test.font +
+                                         ">>",
+                                     MakeStreamObject(2, MakeProgram(*installed, test.maps)));
+        EXPECT_EQ(document->GetEncoding().GetGlyphIndex(test.code), installed->GetGlyphIndex(test.letter))
+            << test.font << " " << test.code;
     }
 }
 
