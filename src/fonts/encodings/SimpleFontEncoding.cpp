@@ -228,13 +228,14 @@ bool CSimpleFontEncoding::EncodeText(std::u16string_view text, std::string& byte
 {
     const std::array<std::u16string, 256> texts = GetSureTexts();
     while (!text.empty()) {
-        // Of several codes, one may be left over from the table that the font starts from.
+        // Of several codes, one may be left over from the table that the font starts from, and "a.sc" is a small
+        // capital.
         std::optional<std::uint32_t> found;
-        for (std::uint32_t code = 0; code < 256; ++code) {
+        int best = -1;
+        for (std::uint32_t code = 0; code < 256 && best < 3; ++code) {
             if (texts[code].empty() || !text.starts_with(texts[code])) continue;
-            const bool has_glyph = HasGlyph(code, nullptr);
-            if (has_glyph || !found) found = code;
-            if (has_glyph) break;
+            const int fitness = 2 * HasGlyph(code, nullptr) + (names_[code].find('.', 1) == std::string::npos);
+            if (fitness > best) found = code, best = fitness;
         }
         if (!found) return false;
         bytes += char(*found);

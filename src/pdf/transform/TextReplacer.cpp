@@ -104,21 +104,28 @@ std::string EncodeForOldFont(IFontEx& font, std::u16string_view text)
 }
 
 /// A font may have several codes for a letter, of which one shows a small capital or nothing at all: what stands in
-/// `known`, the texts of codes in use, is meant here, too.
+/// `known`, the texts of codes in use, is meant here, too. The same word gets the same codes.
 std::string EncodeLikeNeighbours(IFontEx& font, std::u16string_view text,
                                  std::span<const std::pair<std::u16string, std::string>> known)
 {
     std::string bytes;
+    std::size_t next = 0;
     for (std::u16string_view rest = text; !rest.empty();) {
-        const std::pair<std::u16string, std::string>* found = nullptr;
-        for (const auto& code : known)
-            if (rest.starts_with(code.first) && code.first.size() > (found ? found->first.size() : 0)) found = &code;
+        const auto fits = [&](std::size_t code) {
+            return code < known.size() && !known[code].first.empty() && rest.starts_with(known[code].first);
+        };
+        std::size_t found = fits(next) ? next : known.size(), longest = 0;
+        if (found == known.size())
+            for (std::size_t code = 0; code < known.size(); ++code)
+                if (fits(code) && known[code].first.size() > longest) longest = known[found = code].first.size();
         std::size_t size = 0;
-        if (found)
-            size = found->first.size();
+        if (found < known.size())
+            size = known[found].first.size();
         else
             NextCodePoint(rest, size);
-        const std::string codes = found ? found->second : EncodeForOldFont(font, rest.substr(0, size));
+        next = found + 1;
+        const std::string codes =
+            found < known.size() ? known[found].second : EncodeForOldFont(font, rest.substr(0, size));
         if (codes.empty()) return EncodeForOldFont(font, text);
         bytes += codes;
         rest.remove_prefix(size);

@@ -25,7 +25,7 @@ struct SPage {
              "<</Type/Page/Parent 2 0 R/MediaBox[0 0 200 300]/Contents 4 0 R/Resources<</XObject<</I 5 0 R/X 6 0 R>>"
              "/Font<</F<</Type/Font/Subtype/Type1/BaseFont/Helvetica/Encoding/WinAnsiEncoding>>"
              "/G<</Type/Font/Subtype/Type1/BaseFont/Courier>>"
-             "/H<</Type/Font/Subtype/Type1/BaseFont/Helvetica/Encoding<</Differences[1/fi/a "
+             "/H<</Type/Font/Subtype/Type1/BaseFont/Helvetica/Encoding<</Differences[1/fi/a.sc "
              "65/uni05D0/uni05D1/uni05D2]>>>>>>/Properties<</A 7 0 "
              "R/B 8 0 R>>>>>>",
              MakeStreamObject("", content),
@@ -136,8 +136,10 @@ TEST(PageTools, ReplacesTextInPlace)
         {"BT /F 9 Tf [(ab) 5 (cd) 6 (ef)] TJ ET", 1, 3, u"X", "BT /F 9 Tf [(aXd) 6 (ef)] TJ ET"},
         {"BT /F 9 Tf (ab) Tj 1 Tw (cd) Tj ET", 1, 3, u"X", "BT /F 9 Tf (aX) Tj 1 Tw (d) Tj ET"},
         {"BT /F 9 Tf 9 TL (ab) ' ET", 0, 1, u"X", "BT /F 9 Tf 9 TL T* (Xb) Tj ET"},
-        // Of two codes for a letter, the one in use.
-        {"BT /H 9 Tf (ab) Tj ET", 0, 1, u"xa", "BT /H 9 Tf (xab) Tj ET"},
+        // One of two codes for a letter is a small capital.
+        {"BT /H 9 Tf (b) Tj ET", 0, 1, u"xa", "BT /H 9 Tf (xa) Tj ET"},
+        {"BT /H 9 Tf (\\002b) Tj ET", 0, 1, u"xa", "BT /H 9 Tf (x\\002b) Tj ET"},
+        {"BT /H 9 Tf (\\002a) Tj ET", 0, 2, u"aa", "BT /H 9 Tf (\\002a) Tj ET"},
         // Hebrew is typed in the order of reading.
         {"BT /H 9 Tf (A) Tj ET", 0, 1, u"(\u05D0\u05D1\u05D2", "BT /H 9 Tf (CBA\\)) Tj ET"},
         // Another line, a letter that the font lacks, and beyond the end.
