@@ -87,6 +87,18 @@ def find_faults(file, part, conformance):
     return list(dict.fromkeys(faults))
 
 
+def get_operators(document, number, value):
+    """The content of a page, form, pattern or glyphs without its texts and inline pictures."""
+    glyphs = list((document.get(value, "/CharProcs") or {}).values())
+    content = document.get_content(glyphs or value.get("/Contents", number if number in document.data else None))
+    return re.sub(rb"\((?:\\.|[^\\()])*\)|\sID\s.*?\sEI(?=\s|$)", b" ", content, flags=re.S)
+
+
+def uses_resources(document, number, value):
+    named = rb"/(?!Device|Pattern\s)[^\s/<>\[\]()]+\s+(?:[-+.\d]+\s+)?(?:Tf|Do|gs|cs|scn|sh|BDC|DP)(?=\s|$)"
+    return re.search(named, get_operators(document, number, value), flags=re.I)
+
+
 def find_object_faults(document):
     for number, value in document.walk():
         if isinstance(value, str) and value.startswith("/") and len(value.encode("utf-8", "surrogateescape")) > 128:
@@ -104,7 +116,8 @@ def find_object_faults(document):
                 if key in value:
                     yield f"{number}: page with {key}"
         draws = kind == "/Page" or value.get("/Subtype") in ("/Form", "/Type3") or value.get("/PatternType") == 1
-        if draws and kind != "/Annot" and not isinstance(document.get(value, "/Resources"), dict):
+        if draws and kind != "/Annot" and not isinstance(document.get(value, "/Resources"), dict) and \
+                uses_resources(document, number, value):
             yield f"{number}: no resources of its own"
         if any(key in value for key in ("/TR", "/HTP")) and ("/ca" in value or kind == "/ExtGState"):
             yield f"{number}: transfer function"
@@ -176,8 +189,7 @@ def find_colour_faults(document, part):
             used |= find_device_colours(document, document.get(drawn, "/ColorSpace"))
         for shading in (document.get(resources, "/Shading") or {}).values():
             used |= find_device_colours(document, document.get(shading, "/ColorSpace"))
-        content = document.get_content(value.get("/Contents", number if number in document.data else None))
-        content = re.sub(rb"\((?:\\.|[^\\()])*\)|\sID\s.*?\sEI(?=\s|$)", b" ", content, flags=re.S)
+        content = get_operators(document, number, value)
         if re.search(rb"(?:[-+.\d]+\s+){4}[kK](?=\s|$)|/DeviceCMYK\s+cs", content, flags=re.I):
             used.add("/DeviceCMYK")
         if re.search(rb"(?:[-+.\d]+\s+){3}(?:rg|RG)(?=\s|$)|/DeviceRGB\s+cs", content, flags=re.I):

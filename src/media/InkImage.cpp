@@ -64,8 +64,11 @@ void CInkImage::UpdateBounds()
 {
     std::optional<qv_rect> bounds;
     for (const ISmartPtr<CInkStroke>& stroke : strokes_) {
-        if (stroke->GetPoints().empty()) continue;
-        qv_rect box = qv_rect::FromPoints(stroke->GetPoints().data(), stroke->GetPoints().size());
+        std::vector<qv_point> points = stroke->GetPoints();
+        if (points.empty()) continue;
+        const qv_matrix matrix = stroke->GetTransform();
+        for (qv_point& point : points) point = point.Transformed(matrix);
+        qv_rect box = qv_rect::FromPoints(points.data(), points.size());
         box.InflateXY(stroke->GetWidth() / 2, stroke->GetWidth() / 2);
         if (bounds) box.UnionInPlace(*bounds);
         bounds = box;

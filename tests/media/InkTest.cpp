@@ -218,6 +218,9 @@ TEST(Ink, FilesOfStrokesBecomeForms)
     PDF::CDocProps& props = document->GetDOMService().GetDocProps();
     const auto form = props.ImportInk(Tools::MakeStream(WriteInk(*ink)));
     EXPECT_TRUE(form->GetBBox().IsEqual({68.4, 68.4, 79.2, 79.2}, .01));
+    ink->GetStroke(0)->SetTransform(qv_matrix::Scaling(2, 2));
+    EXPECT_TRUE(
+        props.ImportInk(Tools::MakeStream(WriteInk(*ink)))->GetBBox().IsEqual({140.4, 140.4, 151.2, 151.2}, .01));
     EXPECT_EQ(Tools::CodeOf([&] { props.ImportInk(Tools::MakeStream("no ink")); }), 0x4005u);
     EXPECT_EQ(Tools::CodeOf([&] { props.ImportInk(Tools::MakeStream({"\0\0", 2})); }), 0x4005u) << "nothing is drawn";
 }

@@ -341,7 +341,10 @@ void CAnnotBase::ConvertAppearance(IPDFAContext& context)
     if (!old && needs_none) return;
     if (!normal) normal = CAnnotInfo(annotation).GetAppearanceStream();
     if (!normal && (normal = MakeAppearance(AppearanceKind::Normal, nullptr))) StoreOwnBox(*normal);
-    const bool has_place = !ArrayToRect(annotation.GetArray("Rect")).IsEmpty();
+    // Only those without any extent may go without, says the standard.
+    IArray* rect = annotation.GetArray("Rect");
+    const qv_rect place = ArrayToRect(rect);
+    const bool has_place = !rect || place.width != 0 || place.height != 0;
     if (!normal && has_place && !needs_none) normal = &MakeEmptyForm(annotation.GetOwner());
     if (!normal && !old) return;
     if (normal)

@@ -172,8 +172,9 @@ double CAnnotDesign::GetBorderWidth() const
     const IArray* border = owner_->GetArray("Border");
     const INumeric* width = border && border->GetCount() > 2 ? border->GetNumeric(2) : nullptr;
     if (width) return width->GetValue();
-    // This kind of text has no box.
-    return owner_->GetNameValue("IT") == "FreeTextTypewriter" ? 0 : 1;
+    // This kind of text has no box, however files spell it.
+    const std::string_view intent = owner_->GetNameValue("IT");
+    return intent == "FreeTextTypeWriter" || intent == "FreeTextTypewriter" ? 0 : 1;
 }
 
 void CAnnotDesign::SetBorderWidth(double width)

@@ -176,12 +176,14 @@ TEST(Annotations, KeepOneAppearanceInArchives)
                   "<</Subtype/Stamp/Rect[0 0 9 9]/AS/B/AP<</N<</A 5 0 R/B 4 0 R>>>>>>"
                   "<</Subtype/Square/Rect[0 0 9 9]/C[0 1 0 0]/IC[1 0 0 0]>><</Subtype/Caret/Rect[0 0 9 9]>>"
                   "<</Subtype/Stamp/Rect[0 0 9 9]/F 2/AP<</N 4 0 R>>>><</Subtype/Popup/Rect[0 0 9 "
-                  "9]>><</Subtype/Link/Rect[0 0 9 9]>><</Subtype/Line/L[100 100 200 100]>>");
+                  "9]>><</Subtype/Link/Rect[0 0 9 9]>><</Subtype/Line/L[100 100 200 100]>>"
+                  "<</Subtype/Square/Rect[10 10 100 10]>>");
     const ISmartPtr<IPageEx> page = document->GetPages()->GetPage(0);
     Tools::CArchiveMessages context;
     page->ConvertToPDFA(context);
     const IArray& annotations = *page->GetDictionary().GetArray("Annots");
-    ASSERT_EQ(annotations.GetCount(), 8u);
+    ASSERT_EQ(annotations.GetCount(), 9u);
+    EXPECT_TRUE(annotations.GetDictionary(8)->GetDictionary("AP")) << "flat, but not without a place";
     for (std::uint32_t index = 0; index < 7; ++index) {
         const IDictionary& annotation = *annotations.GetDictionary(index);
         const IDictionary* appearances = annotation.GetDictionary("AP");

@@ -51,23 +51,25 @@ void CRichValue::SetDefaultStyle(std::u16string_view text)
 
 std::int32_t CRichValue::GetQuadding() const
 {
-    const INumeric* quadding = is_field_ ? GetInherited<INumeric>(&*owner_, "Q") : owner_->GetNumeric("Q");
+    const INumeric* quadding = is_field_ ? GetInherited<INumeric>(&*widget_, "Q") : owner_->GetNumeric("Q");
     return quadding ? quadding->GetInteger() : 0;
 }
 
 void CRichValue::SetQuadding(std::int32_t quadding)
 {
-    if (quadding != GetQuadding()) owner_->Set("Q", owner_->GetFactory().MakeNumber(quadding));
+    if (quadding != GetQuadding()) widget_->Set("Q", widget_->GetFactory().MakeNumber(quadding));
 }
 
 std::optional<std::u16string> CRichValue::GetDefaultAppearance() const
 {
-    return DefaultAppearance.Get(&*owner_);
+    if (!is_field_) return DefaultAppearance.Get(&*owner_);
+    const IString* text = GetInherited<IString>(&*widget_, DefaultAppearance.key);
+    return text ? std::optional(text->GetText()) : std::nullopt;
 }
 
 void CRichValue::SetDefaultAppearance(std::u16string_view text)
 {
-    Store(DefaultAppearance.key, text);
+    DefaultAppearance.Set(*widget_, text.empty() ? std::nullopt : std::optional(text));
 }
 
 std::optional<std::u16string> CRichValue::GetPlainText() const
@@ -78,8 +80,8 @@ std::optional<std::u16string> CRichValue::GetPlainText() const
 /// The style that the text has where it says nothing.
 void CRichValue::ApplyDefaultAppearance(XHTML::IRichTextStyle& style) const
 {
-    const auto design = MakeRef<CAnnotDesign>(*owner_);
-    const SFirstAppearance letters = ParseFirstAppearance(*owner_);
+    const auto design = MakeRef<CAnnotDesign>(*widget_);
+    const SFirstAppearance letters = ParseFirstAppearance(*widget_);
     // 0 is the size that fits, and smaller ones than this are mistakes.
     if (letters.size > 5) style.SetFontSize(letters.size);
     style.SetColor(design->GetTextColor());

@@ -84,7 +84,7 @@ public:
     virtual void SetHorizontalOffset(double offset) = 0;
     virtual double GetVerticalOffset() const = 0;
     virtual void SetVerticalOffset(double offset) = 0;
-    /// Turns and scales what is shown before it gets its place.
+    /// Scales the place. What is shown fills that, upright.
     virtual qv_matrix GetMatrix() const = 0;
     virtual void SetMatrix(const qv_matrix& matrix) = 0;
 

@@ -162,7 +162,7 @@ public:
     bool IsMarked(const IAnnot& annotation, std::u16string_view user) override
     {
         const IDictionary* state = FindState(annotation, user, MarkedModel);
-        return state && GetState(*state) == "Marked";
+        return state && GetState(*state) == u"Marked";
     }
 
     void SetMarked(const IAnnot& annotation, std::u16string_view user, bool marked) override
@@ -179,11 +179,11 @@ public:
     ReviewState GetReviewState(const IAnnot& annotation, std::u16string_view user) override
     {
         const IDictionary* annotation_state = FindState(annotation, user, ReviewModel);
-        const std::string_view state = annotation_state ? GetState(*annotation_state) : std::string_view();
-        if (state.starts_with("A")) return ReviewState::Accepted;
-        if (state.starts_with("R")) return ReviewState::Rejected;
-        if (state.size() < 2 || state[0] != 'C') return ReviewState::None;
-        return state[1] == 'a' ? ReviewState::Cancelled : ReviewState::Completed;
+        const std::u16string state = annotation_state ? GetState(*annotation_state) : std::u16string();
+        if (state.starts_with(u'A')) return ReviewState::Accepted;
+        if (state.starts_with(u'R')) return ReviewState::Rejected;
+        if (state.size() < 2 || state[0] != u'C') return ReviewState::None;
+        return state[1] == u'a' ? ReviewState::Cancelled : ReviewState::Completed;
     }
 
     void SetReviewState(const IAnnot& annotation, std::u16string_view user, ReviewState state) override
@@ -221,10 +221,10 @@ private:
     {
         return QueryInterface<IAnnot>(CreateAnnot(annotation));
     }
-    static std::string_view GetState(const IDictionary& annotation)
+    static std::u16string GetState(const IDictionary& annotation)
     {
         const IString* state = annotation.GetString("State");
-        return state ? std::string_view(state->GetBytes()) : std::string_view();
+        return state ? state->GetText() : std::u16string();
     }
 
     /// States may follow each other as answers.
@@ -233,10 +233,11 @@ private:
         if (user.empty()) ThrowError(Error::InvalidParam);
         const std::vector<IDictionary*> states = threads_.Collect(GetPage(), GetOwn(annotation), IsState);
         const std::string bytes = ToUtf8(user);
+        const std::u16string model_name = FromUtf8(model);
         // Names stand there as text, or as plain bytes from other programs.
         const auto is_wanted = [&](const IDictionary* state) {
             const IString* author = state->GetString("T");
-            return author && state->GetString("StateModel")->GetBytes() == model &&
+            return author && state->GetString("StateModel")->GetText() == model_name &&
                    (author->GetText() == user || author->GetBytes() == bytes);
         };
         const auto found = std::find_if(states.rbegin(), states.rend(), is_wanted);

@@ -20,7 +20,7 @@ enum class PlayMode : std::uint32_t {
     Palindrome = 4
 };
 
-/// A film, as older files have them. Its form is its poster: see `IAnnot::SetAppearance`.
+/// A film, as older files have them. A form from `IAnnot::SetAppearance` becomes its poster.
 class IMovie : public IAnnot {
 public:
     virtual std::optional<std::u16string> GetTitle() const = 0;
@@ -37,7 +37,8 @@ public:
     virtual ISmartPtr<IFileRef> GetFile() const = 0;
     /// Code 0x4007 for one of another document.
     virtual void SetFile(const IFileRef& file) = 0;
-    /// What is shown while it doesn't play. Null for nothing, or for the first picture of the film.
+    /// What is shown while it doesn't play; `UpdateAppearance` stores it for programs that know no posters. Null for
+    /// nothing, or for the first picture of the film.
     virtual ISmartPtr<IImageObject> GetPoster(bool& is_first_picture) const = 0;
     virtual void SetPoster(const IImageObject* poster, bool is_first_picture) = 0;
     virtual PlayMode GetMode() const = 0;
@@ -53,7 +54,7 @@ public:
     virtual std::optional<std::u16string> GetTitle() const = 0;
     /// An empty one takes it away.
     virtual void SetTitle(std::u16string_view title) = 0;
-    /// Border and icon, see `Design.h`.
+    /// For its border, see `Design.h`. A picture of one's own comes by `SetAppearance`.
     virtual ISmartPtr<IAnnotDesignEx> GetDesign() = 0;
     /// See `Renditions.h`.
     virtual ISmartPtr<IMediaRendition> GetRendition() const = 0;

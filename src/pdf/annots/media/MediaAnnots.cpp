@@ -5,6 +5,7 @@
 #include "pdf/annots/media/RichMediaContent.h"
 #include "pdf/annots/media/Scenes3D.h"
 #include "pdf/annots/shapes/ShapeAnnots.h"
+#include "pdf/content/annotations/AnnotInfo.h"
 #include "pdf/content/images/XOImage.h"
 #include "pdf/core/document/FileRef.h"
 #include "pdf/core/objects/RawProps.h"
@@ -38,6 +39,21 @@ ISmartPtr<IXOImage> LoadMediaIcon(IDOMService& service, std::u16string_view path
 void CMovie::SetAppearance(IXOForm& form, bool)
 {
     SetPoster(&form, true);
+    UpdateAppearance();
+}
+
+std::optional<SDrawnBox> CMovie::Draw(CAppearanceBuilder& builder, AppearanceKind kind)
+{
+    const std::optional<qv_rect> rect = GetRect();
+    IStreamObject* poster = GetFilm() ? GetFilm()->GetStream("Poster") : nullptr;
+    if (kind != AppearanceKind::Normal || !rect || rect->IsEmpty() || !poster) return {};
+    const bool is_picture = poster->GetNameValue("Subtype") != "Form";
+    const qv_rect shown = is_picture ? qv_rect(0, 0, 1, 1) : GetFormBounds(*poster);
+    if (shown.IsEmpty()) return {};
+    const qv_matrix matrix = qv_matrix::Translation(-shown.x, -shown.y) *
+                             qv_matrix::Scaling(rect->width / shown.width, rect->height / shown.height);
+    builder.GetGraphics().DrawXObject(*poster, &matrix, nullptr, true);
+    return SDrawnBox{{0, 0, rect->width, rect->height}, {}};
 }
 
 void CMovie::SetTitle(std::u16string_view title)
@@ -126,6 +142,7 @@ ISmartPtr<IActionRendition> CScreen::GetRenditionAction(bool create)
         if (!create) return nullptr;
         action = GetFactory().MakeDictionary();
         action->Set("S", GetFactory().MakeName("Rendition"));
+        action->Set("OP", GetFactory().MakeNumber(0));
         action->Set("AN", GetFactory().MakeReference(&GetObject()));
         GetObject().Set("A", action);
     }
@@ -141,7 +158,9 @@ std::optional<SDrawnBox> CScreen::Draw(CAppearanceBuilder& builder, AppearanceKi
     const double width = std::max(design.GetBorderWidth(), 0.0);
     Content::CPDFGraphics& graphics = builder.GetGraphics();
     qv_rect inner = turned.box;
-    if (const CColorValue color = AnnotEntry::Color.Get(&GetObject()); color.GetCount() && width > 0) {
+    CColorValue color = AnnotEntry::Color.Get(&GetObject());
+    if (!color.GetCount()) color = design.GetBorderColor();
+    if (color.GetCount() && width > 0) {
         builder.SetColors({}, color);
         graphics.SetLineWidth(float(width));
         SetBorderDashes(graphics, design);

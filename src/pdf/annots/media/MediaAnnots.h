@@ -30,6 +30,8 @@ public:
     void SetMode(PlayMode mode) override;
 
 private:
+    std::optional<SDrawnBox> Draw(CAppearanceBuilder& builder, AppearanceKind kind) override;
+
     static constexpr std::string_view FilmKey = "Movie";
     static constexpr CIntegerEntry<std::int32_t> Rotate{"Rotate"};
 

@@ -14,6 +14,8 @@ std::optional<SDrawnBox> CPolygon::Draw(CAppearanceBuilder& builder, AppearanceK
     const std::vector<qv_point> points = ArrayToPoints(GetObject().GetArray("Vertices"));
     if (kind != AppearanceKind::Normal || points.size() < 2) return {};
     const double reach = SetShapePen(builder, GetObject(), false);
+    // Pointed corners would reach beyond the box.
+    builder.GetGraphics().SetLineJoin(1);
     const double radius = CloudyBorder::GetRadius(GetObject());
     builder.AddCloudPolygon(points, radius);
     builder.PaintPath();
@@ -25,9 +27,11 @@ std::optional<SDrawnBox> CPolyline::Draw(CAppearanceBuilder& builder, Appearance
     std::vector<qv_point> points = ArrayToPoints(GetObject().GetArray("Vertices"));
     if (kind != AppearanceKind::Normal || points.size() < 2) return {};
     const double reach = SetShapePen(builder, GetObject(), true);
+    builder.GetGraphics().SetLineJoin(1);
     builder.GetGraphics().MoveTo(points[0]);
     builder.GetGraphics().LineTo(std::span(points).subspan(1));
     builder.PaintPath(false);
+    builder.GetGraphics().SetLineJoin(0);
     const double width = std::max(GetBorderWidth(), 0.0);
     const std::size_t last = points.size() - 1;
     const double start_direction = GetLineDirection(points[1], points[0]);

@@ -291,15 +291,24 @@ std::optional<SDrawnBox> CFreeText::Draw(CAppearanceBuilder& builder, Appearance
     return DrawWith(builder, has_text ? GetRichText()->CreateRichText().Get() : nullptr);
 }
 
+void CFreeText::EnsureDefaultAppearance()
+{
+    if (GetObject().Get("DA")) return;
+    constexpr double usual = 12;
+    SDefaultAppearance letters = ParseDefaultAppearance(GetObject());
+    if (letters.size == 0) letters.size = usual;
+    WriteDefaultAppearance(GetObject(), letters);
+}
+
+void CFreeText::UpdateAppearance()
+{
+    EnsureDefaultAppearance();
+    StoreDrawnAppearance();
+}
+
 void CFreeText::BuildAppearance(XHTML::IRichTextEx* text)
 {
-    // Every text box needs one: programs that write into it go on with these letters.
-    if (!GetObject().Get("DA")) {
-        constexpr double usual = 12;
-        SDefaultAppearance letters = ParseDefaultAppearance(GetObject());
-        if (letters.size == 0) letters.size = usual;
-        WriteDefaultAppearance(GetObject(), letters);
-    }
+    EnsureDefaultAppearance();
     CAppearanceBuilder builder(GetService());
     const std::optional<SDrawnBox> drawn = DrawWith(builder, text);
     if (!drawn) ThrowError(Error::InvalidUse);

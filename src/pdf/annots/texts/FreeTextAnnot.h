@@ -67,12 +67,15 @@ public:
     void SetFontSize(std::uint32_t size) override;
     void SetTextColor(const CColorValue& color) override;
     void BuildAppearance(XHTML::IRichTextEx* text) override;
+    void UpdateAppearance() override;
 
 private:
     static constexpr CIntegerEntry<std::int32_t> Rotate{"Rotate"};
     static constexpr CNameEntry Intent{"IT"};
 
     std::optional<SDrawnBox> Draw(CAppearanceBuilder& builder, AppearanceKind kind) override;
+    /// Every text box needs one: programs that write into it go on with these letters.
+    void EnsureDefaultAppearance();
     /// The part of the overhang that can be seen: it lies on the border.
     double GetMargin() const;
     std::optional<SDrawnBox> DrawWith(CAppearanceBuilder& builder, XHTML::IRichTextEx* text) const;

@@ -3,6 +3,7 @@
 #include "pdf/annots/Limits.h"
 #include "pdf/annots/building/TurnedBox.h"
 #include "pdf/annots/marks/TextMarks.h"
+#include "platform/graphics/Region.h"
 
 namespace QV::PDF {
 
@@ -63,6 +64,8 @@ std::optional<SDrawnBox> CRedaction::Draw(CAppearanceBuilder& builder, Appearanc
     const bool shows_something = kind == AppearanceKind::Normal || GetInteriorColor().GetCount() ||
                                  GetOverlayAppearance() || !GetOverlayText().value_or(u"").empty();
     if (areas.empty() || !shows_something) return {};
+    // Hosts mark words letter by letter: each is to have one frame, and room for the text in its place.
+    areas = Graphics::MergeQuads({.flip = true, .gap = 0.5}, areas);
     if (kind == AppearanceKind::Normal)
         DrawMark(builder, areas);
     else

@@ -13,8 +13,8 @@
 namespace QV::PDF {
 
 /// Links, of which maps have tens of thousands, and screens show nothing where the file has no appearance.
-static constexpr std::uint32_t DrawnKinds =
-    (AnnotationType::Markup & ~AnnotationType::Projection) | AnnotationType::Widget | AnnotationType::RichMedia;
+static constexpr std::uint32_t DrawnKinds = (AnnotationType::Markup & ~AnnotationType::Projection) |
+                                            AnnotationType::Widget | AnnotationType::RichMedia | AnnotationType::Movie;
 
 qv_rect GetFormBounds(const IStreamObject& form)
 {

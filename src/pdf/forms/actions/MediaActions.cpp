@@ -154,11 +154,8 @@ RenditionOperation CActionRendition::GetOperation() const
 void CActionRendition::SetOperation(RenditionOperation operation)
 {
     if (operation == RenditionOperation::Unknown) ThrowError(Error::InvalidParam);
-    if (operation == GetOperation()) return;
-    if (operation == RenditionOperation::Play) {
-        GetObject().Remove("OP");
-        return;
-    }
+    // Without the entry most programs play nothing.
+    if (operation == GetOperation() && GetObject().Get("OP")) return;
     const auto found = std::ranges::find(RenditionOperations, operation);
     const bool is_known = found != std::end(RenditionOperations);
     GetObject().Set("OP", GetFactory().MakeNumber(is_known ? double(found - RenditionOperations) : 0));

@@ -248,7 +248,8 @@ TEST(Replies, EndWhereFilesReferInCircles)
         Tools::MakePDF({"<</Type/Catalog/Pages 2 0 R>>", "<</Type/Pages/Count 1/Kids[3 0 R]>>",
                         "<</Type/Page/Parent 2 0 R/MediaBox[0 0 600 800]/Annots[4 0 R 5 0 R 6 0 R]>>",
                         "<</Subtype/Text/IRT 5 0 R/Rect[0 0 9 9]>>", "<</Subtype/Text/IRT 4 0 R/T(A)/Rect[0 0 9 9]>>",
-                        "<</Subtype/Text/IRT 4 0 R/T(J\xC3\xBCrgen)/State(Rejected)/StateModel(Review)>>"}));
+                        "<</Subtype/Text/IRT 4 0 R/T(J\xC3\xBCrgen)/State<FEFF00520065006A00650063007400650064>"
+                        "/StateModel<FEFF005200650076006900650077>>>"}));
     const ISmartPtr<IPageEx> page = document->GetPages()->GetPage(0);
     const auto first = page->GetAnnots()->GetItem(0);
     const auto replies = page->GetReplies();

@@ -1,5 +1,6 @@
 // Movies, screens, renditions, 3D artwork and rich media.
 #include "pdf/annots/media/Media.h"
+#include "pdf/annots/Design.h"
 #include "pdf/annots/media/Renditions.h"
 #include "pdf/annots/media/RichMedia.h"
 #include "pdf/content/PagesEx.h"
@@ -10,6 +11,7 @@
 #include "pdf/core/objects/RawProps.h"
 #include "pdf/navigation/MultiLangText.h"
 #include "pdf/navigation/actions/ActionKinds.h"
+#include "platform/graphics/BitmapData.h"
 
 #include "pdf/PDFFiles.h"
 
@@ -54,7 +56,23 @@ TEST(Movies, KeepTheirSettingsInTheFilm)
     const ISmartPtr<IXOFormEx> form = CreateFormXObject(document->GetDOMService(), {0, 0, 10, 10});
     movie->SetAppearance(*form, true);
     EXPECT_EQ(movie->GetPoster(is_first), form);
-    EXPECT_FALSE(movie->GetAppearance());
+    EXPECT_TRUE(movie->GetAppearance());
+}
+
+TEST(Movies, ShowTheirPoster)
+{
+    const ISmartPtr<CDoc> document =
+        LoadPage("<</Subtype/Movie/Rect[100 100 200 300]/Movie<</Poster 4 0 R>>>>",
+                 {"<</Subtype/Image/Width 1/Height 2/BitsPerComponent 8/ColorSpace/DeviceRGB/Length 6>>stream\n"
+                  "\xFF\1\1\1\1\xFF\nendstream"});
+    const auto page = document->GetPages()->GetPage(0);
+    for (int time = 0; time < 2; ++time) {
+        const ISmartPtr<Graphics::IBitmapData> picture = page->RenderToBitmap({}, nullptr, 0, IPage::AllAnnotations);
+        const auto is_red = [&](std::uint32_t y) { return picture->GetRow(800 - y)[150 * 3] > 128; };
+        EXPECT_TRUE(is_red(290));
+        EXPECT_FALSE(is_red(110));
+        Get<IMovie>(document)->UpdateAppearance();
+    }
 }
 
 TEST(Screens, ShowAnIconAndPlayRenditions)
@@ -73,8 +91,24 @@ TEST(Screens, ShowAnIconAndPlayRenditions)
     EXPECT_TRUE(
         QueryInterface<IDocObject>(form.Get())->GetObject().GetDictionary("Resources")->GetDictionary("XObject"));
 
-    const auto rendition =
-        QueryInterface<ISingleRendition>(screen->GetRenditionAction(true)->GetRendition(true, false));
+    const auto has_red_frame = [&] {
+        const auto page = document->GetPages()->GetPage(0);
+        const std::uint8_t* pixel = page->RenderToBitmap({}, nullptr, 0, IPage::AllAnnotations)->GetRow(650) + 102 * 3;
+        return pixel[0] == 255 && pixel[1] == 0;
+    };
+    QueryInterface<IDocObject>(screen.Get())->GetObject().Remove("C");
+    screen->GetDesign()->SetBorderColor({ColorKind::RGB, {1, 0, 0}});
+    screen->GetDesign()->SetBorderWidth(5);
+    screen->UpdateAppearance();
+    EXPECT_TRUE(has_red_frame());
+
+    const ISmartPtr<IActionRendition> action = screen->GetRenditionAction(true);
+    IDictionary& entries = QueryInterface<IDocObject>(action.Get())->GetObject();
+    EXPECT_TRUE(entries.GetNumeric("OP")) << "without it nothing plays";
+    entries.Remove("OP");
+    action->SetOperation(RenditionOperation::Play);
+    EXPECT_TRUE(entries.GetNumeric("OP"));
+    const auto rendition = QueryInterface<ISingleRendition>(action->GetRendition(true, false));
     EXPECT_EQ(screen->GetRendition(), rendition);
     const auto clip = QueryInterface<IMediaData>(rendition->GetMediaClip(true));
     clip->SetContentType(u"video/mp4");

@@ -66,6 +66,15 @@ TEST(AnnotShapes, AreDrawnWithoutAChange)
     EXPECT_EQ(forms[5]->GetBBox(), qv_rect(4.5, 4.5, 46, 46)) << "what is no number stretches nothing";
 }
 
+// Pointed ones would reach beyond the appearance, and be cut flat there.
+TEST(AnnotShapes, HaveRoundCorners)
+{
+    const ISmartPtr<CDoc> document = LoadPage("<</Subtype/Polygon/Vertices[40 40 140 40 90 150]/BS<</W 14>>/C[0]>>");
+    const auto picture = document->GetPages()->GetPage(0)->RenderToBitmap({}, nullptr, 0, IPage::AllAnnotations);
+    EXPECT_LT(picture->GetRow(800 - 155)[90 * 3], 50);
+    EXPECT_GT(picture->GetRow(800 - 157)[94 * 3], 200);
+}
+
 TEST(AnnotShapes, HoldTheirEndsHoweverTheyAreTurned)
 {
     const ISmartPtr<CDoc> document =

@@ -91,6 +91,16 @@ TEST(FreeText, FormattedTextFollowsTheLettersOfItsBox)
     EXPECT_EQ(get_style()->GetWeight(), 700u);
 }
 
+TEST(FreeText, OfHostsNamesItsLetters)
+{
+    const ISmartPtr<CDoc> document =
+        LoadPage("<</Subtype/FreeText/IT/FreeTextTypeWriter/Rect[0 0 99 99]/Contents(A)>>");
+    const auto text = QueryInterface<IFreeText>(document->GetPages()->GetPage(0)->GetAnnots()->GetItem(0));
+    text->UpdateAppearance();
+    EXPECT_TRUE(QueryInterface<IDocObject>(text.Get())->GetObject().GetString("DA"));
+    EXPECT_EQ(text->GetBorderWidth(), 0) << "a text without a box";
+}
+
 // As a browser writes it, with an Arabic font that is narrower than others.
 TEST(FreeText, KeepsOneLineOfForeignLettersInItsBox)
 {
@@ -164,6 +174,26 @@ TEST(Redactions, ShowTheirOverlayAndNeverTheMark)
         EXPECT_NE(page->GetText(0).find(u"two"), std::u16string::npos);
         EXPECT_EQ(page->GetText(0).find(u"three"), std::u16string::npos);
     }
+}
+
+// As hosts mark what somebody has selected.
+TEST(Redactions, WriteAcrossTheLettersOfAWord)
+{
+    std::string areas;
+    for (const int left : {100, 112, 124, 196, 208, 220, 232, 244}) {
+        const std::string from = std::to_string(left), to = std::to_string(left + 12);
+        areas += from + " 716 " + to + " 716 " + from + " 696 " + to + " 696 ";
+    }
+    const ISmartPtr<CDoc> document = LoadPage("<</Subtype/Redact/Rect[100 696 256 716]/IC[1 1 0]/OverlayText(gone)"
+                                              "/DA(/Helv 10 Tf 0 g)/QuadPoints[" +
+                                                  areas + "]>>",
+                                              Words);
+    const ISmartPtr<IPageEx> page = document->GetPages()->GetPage(0);
+    EXPECT_TRUE(page->ApplyRedactions());
+    EXPECT_NE(page->GetText(0).find(u"gone"), std::u16string::npos);
+    EXPECT_NE(page->GetText(0).find(u"two"), std::u16string::npos);
+    EXPECT_EQ(GetPixel(*page, {250, 698}), Yellow);
+    EXPECT_EQ(GetPixel(*page, {140, 698}), White) << "the word between";
 }
 
 TEST(Redactions, FillTheirAreaWithText)

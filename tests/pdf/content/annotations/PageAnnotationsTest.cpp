@@ -87,7 +87,7 @@ TEST(PageAnnotations, ForbiddenOnesLeavePagesForArchives)
         std::uint32_t level_;
     };
     const std::pair<std::uint32_t, const char*> cases[] = {{0x1B, "202C 2022 2013 2013 2013 2017 "},
-                                                           {0x2B, "2018 2013 2013 2017 2017 "}};
+                                                           {0x2B, "2018 2013 2013 2017 200A 2017 200A "}};
     for (const auto& [level, messages] : cases) {
         const ISmartPtr<CDoc> document =
             Load("/UserUnit 2/AA<<>>/Group<</S/Transparency>>/Annots[<</Subtype/Square>><</Subtype/Polygon>>"

@@ -205,7 +205,7 @@ TEST(PDFAConverter, WhereADocumentCameFromIsDescribed)
 
 TEST(PDFAConverter, RefereesAcceptWhatWasMended)
 {
-    // Inks, an unknown operator, another intent, LZW in a picture and in a form without resources, a script.
+    // Inks, an unknown operator, another intent, LZW in a picture and in a form without resources, a script, a shape.
     const std::string lzw = "800B6050220C0C8501>";
     for (const std::uint32_t level : {0x1A, 0x1B, 0x2B, 0x2C, 0x3A}) {
         const auto document =
@@ -213,7 +213,8 @@ TEST(PDFAConverter, RefereesAcceptWhatWasMended)
                      "q 9 0 0 9 0 0 cm BI /W 1 /H 1 /BPC 8 /CS /G /I true /F [/AHx /LZW] ID " +
                          lzw + " EI Q",
                      "/XObject<</X 5 0 R>>/ExtGState<</G<</TR/Identity/BM/Odd/OPM 1/op true>>>>",
-                     "/AA<</O<</S/JavaScript/JS(app.beep\\(\\))>>>>",
+                     "/AA<</O<</S/JavaScript/JS(app.beep\\(\\))>>>>"
+                     "/Annots[<</Type/Annot/Subtype/Polygon/F 4/Vertices[5 5 20 5 9 20]/Rect[5 5 20 20]>>]",
                      {MakeStreamObject("/Subtype/Form/BBox[0 0 99 99]/Filter[/ASCIIHexDecode/LZWDecode]", lzw)},
                      "/Names<</JavaScript<</Names[(a)<</S/JavaScript/JS(1)>>]>>>>");
         const Tools::CTempFolder folder;
