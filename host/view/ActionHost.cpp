@@ -47,7 +47,9 @@ static bool TurnPage(Viewer::IViewerCanvas& canvas, const std::u16string& comman
 static bool CarryOut(PDF::IDocumentEx& document, Viewer::IViewerCanvas& canvas, PDF::IPDFAction& action)
 {
     if (auto* reset = QueryInterface<PDF::IActionResetForm>(&action)) {
-        document.GetFormFields()->ResetFields(reset->GetFields().Get(), reset->GetExclude());
+        const auto fields = document.GetFormFields();
+        fields->ResetFields(reset->GetFields().Get(), reset->GetExclude());
+        fields->RunCalculations();
         return true;
     }
     if (const auto* hide = QueryInterface<PDF::IActionHide>(&action)) {

@@ -188,14 +188,18 @@ TEST_P(View, FormsAreFilledInByKeysAlone)
     folder_.Write(
         "form.pdf",
         MakePDF(
-            {"<</Type/Catalog/Pages 2 0 R/AcroForm<</Fields[4 0 R 5 0 R 6 0 R 7 0 R]/DA(/Helv 12 Tf 0 g)>>>>",
+            {"<</Type/Catalog/Pages 2 0 R/AcroForm<</Fields[4 0 R 5 0 R 6 0 R 7 0 R 8 0 R 9 0 R]/CO[9 0 R]"
+             "/DA(/Helv 12 Tf 0 g)>>>>",
              "<</Type/Pages/Kids[3 0 R]/Count 1>>",
-             "<</Type/Page/Parent 2 0 R/MediaBox[0 0 400 400]/Annots[4 0 R 5 0 R 6 0 R 7 0 R]>>",
+             "<</Type/Page/Parent 2 0 R/MediaBox[0 0 400 400]/Annots[4 0 R 5 0 R 6 0 R 7 0 R 8 0 R 9 0 R]>>",
              "<</Subtype/Widget/P 3 0 R/FT/Tx/T(name)/Rect[0 320 400 400]>>",
              "<</Subtype/Widget/P 3 0 R/FT/Ch/Ff 131072/T(town)/Opt[(Bonn)(Oslo)(Rome)]/V(Bonn)/Rect[0 250 400 300]>>",
              "<</Subtype/Widget/P 3 0 R/FT/Tx/T(note)/Rect[0 150 400 200]/V(Hello)>>",
              "<</Subtype/Widget/P 3 0 R/FT/Btn/Ff 65536/T(clear)/Rect[0 50 400 140]"
-             "/A<</S/ResetForm/Fields[(note)]/Next<</S/Hide/T(name)>>>>>>"}));
+             "/A<</S/ResetForm/Fields[(note)(part)]/Next<</S/Hide/T(name)>>>>>>",
+             "<</Subtype/Widget/P 3 0 R/FT/Tx/T(part)/Rect[0 5 100 40]/V(5)/DV(3)>>",
+             "<</Subtype/Widget/P 3 0 R/FT/Tx/T(total)/Rect[200 5 300 40]/V(50)"
+             "/AA<</C<</S/JavaScript/JS(AFSimple_Calculate('SUM', ['part']))>>>>>>"}));
     Open("form.pdf");
     Use("key Tab");
     Use("type Ada");
@@ -205,7 +209,7 @@ TEST_P(View, FormsAreFilledInByKeysAlone)
     Click(500, 750);
     Use("key ctrl+s");
     EXPECT_TRUE(folder_.Run("qpdf --json form.pdf > json && ! grep u:Hello json && grep u:Ada json && "
-                            "grep '\"/F\": 2' json"))
+                            "grep '\"/F\": 2' json && ! grep u:50 json"))
         << folder_.output;
 }
 

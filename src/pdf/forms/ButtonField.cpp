@@ -207,12 +207,15 @@ void CFieldButton::RenameState(IDictionary& widget, const std::string& name)
         states->Remove(old);
     }
     if (!HasOnState(widget)) CFieldAppearance(widget).StoreOnState(name);
+    const bool was_value = Field().GetNameValue("V") == old;
     const auto rename = [&](IDictionary& owner, std::string_view key) {
         if (owner.GetNameValue(key) == old) owner.Set(key, GetFactory().MakeName(name));
     };
     rename(widget, "AS");
     rename(Field(), "V");
     rename(Field(), "DV");
+    // Others that were on under the same name are off now.
+    if (was_value) ShowState(name);
 }
 
 void CFieldButton::SetOption(std::uint32_t item, std::u16string_view text)

@@ -81,7 +81,7 @@ public:
     void SetValue(std::u16string_view text) override;
     std::optional<std::u16string> GetDefaultValue() const override;
     void SetDefaultValue(std::optional<std::u16string_view> text) override;
-    ISmartPtr<IRichValue> GetRichText() override { return GetFormattedText(Field()); }
+    ISmartPtr<IRichValue> GetRichText() override { return GetFormattedText(GetObject()); }
     std::optional<qv_datetime> GetDateValue() const override;
     void SetDateValue(const qv_datetime& date) override;
     bool IsTimeOfDay() const override;

@@ -109,7 +109,7 @@ namespace {
 /// Packs the plain text where the field does.
 class CFormattedText final : public CRichValue {
 public:
-    explicit CFormattedText(IDictionary& field) : CRichValue(field, true), field_(&field) {}
+    CFormattedText(IDictionary& field, IDictionary& widget) : CRichValue(field, true, widget), field_(&field) {}
 
     std::optional<std::u16string> GetPlainText() const override { return ReadFieldText(*field_); }
     void SaveRichText(XHTML::IRichTextEx* text) override
@@ -128,9 +128,11 @@ private:
 
 } // namespace
 
-ISmartPtr<IRichValue> GetFormattedText(IDictionary& field)
+ISmartPtr<IRichValue> GetFormattedText(IDictionary& widget)
 {
-    return MakeRef<CFormattedText>(field);
+    IDictionary& field = GetFieldOf(widget);
+    IDictionary* first = &widget == &field ? GetWidget(field, 0) : nullptr;
+    return MakeRef<CFormattedText>(field, first ? *first : widget);
 }
 
 void CopyPassword(const IDictionary& source, const IDictionary& target)

@@ -25,8 +25,8 @@ std::optional<std::u16string> ReadFieldText(IDictionary& field);
 void WriteFieldText(IDictionary& field, std::u16string_view text);
 /// Between the bytes of "V" and those of its text string. What doesn't unpack is plain text.
 bool IsValuePacked(IDictionary& field);
-/// The same text with formatting.
-ISmartPtr<IRichValue> GetFormattedText(IDictionary& field);
+/// The same text with formatting, in the font and colour of this widget; for a field in those of its first one.
+ISmartPtr<IRichValue> GetFormattedText(IDictionary& widget);
 /// When a field gets another dictionary: passwords are kept by field. The old one keeps it for undo.
 void CopyPassword(const IDictionary& source, const IDictionary& target);
 

@@ -8,6 +8,7 @@
 #include "pdf/core/document/PDFAContext.h"
 #include "pdf/core/objects/OwnParts.h"
 #include "pdf/forms/CalculationOrder.h"
+#include "pdf/forms/FieldAppearance.h"
 #include "pdf/forms/FieldsList.h"
 #include "pdf/forms/FormRepair.h"
 #include "pdf/forms/Limits.h"
@@ -263,6 +264,14 @@ static bool HasEmptyAppearance(const IDictionary& widget)
     return appearances && (!normal || !normal->GetDataSlot() || !normal->GetDataSlot()->GetSize());
 }
 
+/// Programs that draw nothing themselves see only boxes with a look, and take the names of their states from it. Those
+/// of files that have neither look nor state stay as they are, whatever undo has done to them.
+static void DrawNewBox(IDictionary& widget)
+{
+    const bool is_new = widget.HasFlag(ObjectFlag::New) && widget.Get("AS") && !widget.Get("AP");
+    if (is_new && GetButtonType(widget) != ButtonType::Push) CFieldAppearance(widget).Store();
+}
+
 /// Reset and submit buttons may still name the widget of a field that got more of them.
 static void RenewFieldsOfAction(IDictionary& widget)
 {
@@ -280,7 +289,10 @@ void CFormFields::Flush()
     xfa_.WriteBack();
     for (IDictionary* field : std::vector(GetFieldDictionaries())) {
         if (GetFieldType(*field) == FieldType::Button)
-            for (IDictionary* widget : GetWidgets(*field)) RenewFieldsOfAction(*widget);
+            for (IDictionary* widget : GetWidgets(*field)) {
+                RenewFieldsOfAction(*widget);
+                DrawNewBox(*widget);
+            }
         if (GetFieldType(*field) != FieldType::Signature || field->Get("V")) continue;
         for (IDictionary* widget : GetWidgets(*field))
             if (HasEmptyAppearance(*widget)) widget->Remove("AP");

@@ -136,11 +136,14 @@ private:
         }
     }
 
-    /// Some widgets name the annotation that they belong to, or their page, or the root of all pages.
+    /// Some widgets name the annotation that they belong to, or their page, or the root of all pages, or whatever has
+    /// got the number of their group since.
     bool CanHoldFields(const IDictionary& parent) const
     {
         const std::string_view type = parent.GetNameValue("Type");
-        return &parent != &form_ && !parent.GetArray("Rect") && type != "Page" && type != "Pages";
+        const bool is_typed = !type.empty() && type != "Annot";
+        return &parent != &form_ && !parent.GetArray("Rect") && type != "Page" && type != "Pages" &&
+               (!is_typed || parent.Get("FT") || parent.Get("Kids"));
     }
 
     /// The outermost group of a widget when the form lacks it, else null.

@@ -86,7 +86,8 @@ public:
     virtual void SetNeedAppearances(bool on) = 0;
     /// Of all widgets; see `IWidget::BuildFieldAppearance`. Unless `clear` is set, they count from then on.
     virtual void BuildAppearances(bool clear) = 0;
-    /// Back to the default values: the fields that a list names, with `excludes` all others; all without a list.
+    /// Back to the default values: the fields that a list names, with `excludes` all others; all without a list. Totals
+    /// stay: who resets for a reader of the form calls `RunCalculations` next.
     virtual void ResetFields(IFieldsList* list = nullptr, bool excludes = false) = 0;
     virtual ISmartPtr<ICalculationOrder> GetCalculationOrder() = 0;
     /// Those that fields may be written with.

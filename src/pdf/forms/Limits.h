@@ -25,8 +25,8 @@ constexpr std::uint32_t XFAPackets = 1000;
 constexpr std::uint64_t PackedValue = 16 << 20;
 /// Letters of a language's patterns that a picture asks for by name.
 constexpr std::uint64_t PicturePatterns = 100'000;
-/// Of the picture of a stamp that goes into form data: values, and bytes of its streams.
-constexpr std::uint64_t AppearanceElements = 100'000;
+/// Of the pictures of all stamps that go into form data together: values, and bytes of their streams.
+constexpr std::uint64_t AppearanceElements = 500'000;
 constexpr std::uint64_t AppearanceBytes = 32 << 20;
 
 } // namespace QV::PDF::Limits

@@ -104,7 +104,7 @@ std::optional<CFieldText::SValue> CFieldText::ReadTyped(std::u16string_view text
     const PDFXFA::IField* field = GetXFAField();
     if (!field || text.empty() || IsPassword()) return plain;
     const std::optional<std::u16string> stored = PDFXFA::ReadShownValue(*FindXFADocument(), *field, text);
-    if (stored && !stored->empty()) return SValue{plain.shown, *stored};
+    if (stored) return stored->empty() ? SValue() : SValue{plain.shown, *stored};
     // Programs set values as they are stored, too.
     const std::optional<std::u16string> shown = PDFXFA::ShowValue(*FindXFADocument(), *field, text);
     return shown && !shown->empty() ? std::optional(SValue{*shown, plain.stored}) : std::nullopt;

@@ -1,10 +1,13 @@
 // Text fields, combo boxes and lists.
+#include "pdf/core/DocProps.h"
 #include "pdf/core/text/Font.h"
 #include "pdf/forms/FieldAppearance.h"
 #include "pdf/forms/FieldEvents.h"
 #include "pdf/forms/FieldTree.h"
+#include "pdf/forms/Forms.h"
 #include "pdf/forms/Limits.h"
 #include "pdf/forms/Widget.h"
+#include "pdf/forms/xfa/XFAValues.h"
 
 namespace QV::PDF {
 
@@ -46,6 +49,16 @@ std::optional<char16_t> FindPasswordSign(IDictionary& widget)
     return GetFieldFlags(GetFieldOf(widget)) & FieldFlag::Password ? std::optional(u'*') : std::nullopt;
 }
 
+/// What the XML form wants to see in place of a missing value.
+std::u16string GetMissingText(IDictionary& widget)
+{
+    const ISmartPtr<IWidget> object = CreateWidgetObject(&widget);
+    const auto* field = QueryInterface<IFormFieldEx>(object.Get());
+    const PDFXFA::IField* xfa_field = field ? field->GetXFAField() : nullptr;
+    if (!xfa_field) return {};
+    return PDFXFA::ShowMissingValue(*widget.GetOwner().GetDocProps().FindFormFields()->GetXFADocument(), *xfa_field);
+}
+
 } // namespace
 
 // Text
@@ -84,8 +97,9 @@ void CFieldAppearance::DrawCombLines(CAppearanceBuilder& builder, const SFrame& 
 void CFieldAppearance::DrawTextValue(CAppearanceBuilder& builder, SFrame frame, std::uint32_t cells) const
 {
     std::optional<std::u16string> text = ReadFieldText(field_);
-    if (!text) return;
-    text = GetDisplayText(widget_, *text);
+    const bool is_missing = !text;
+    text = is_missing ? GetMissingText(widget_) : GetDisplayText(widget_, *text);
+    if (is_missing && text->empty()) return;
     const std::uint32_t flags = GetFieldFlags(field_);
     const bool is_multiline = flags & FieldFlag::Multiline;
     const std::optional<char16_t> password_sign = FindPasswordSign(widget_);
@@ -93,7 +107,7 @@ void CFieldAppearance::DrawTextValue(CAppearanceBuilder& builder, SFrame frame, 
     qv_rect& content = frame.content;
     content.Deflate(cells ? 0 : frame.width, frame.width);
     const bool is_formatted = flags & FieldFlag::RichText && !cells && !password_sign;
-    const auto rich_value = is_formatted ? GetFormattedText(field_) : nullptr;
+    const auto rich_value = is_formatted ? GetFormattedText(widget_) : nullptr;
     if (rich_value && rich_value->GetRichValue()) {
         const ISmartPtr<XHTML::IRichTextEx> formatted = rich_value->CreateRichText();
         if (formatted->GetLength()) {

@@ -321,17 +321,19 @@ TEST_F(Forms, RadioButtonsThatAreOffJoinTheOneThatIsOn)
 
 TEST_F(Forms, PartsFindTheirFieldThoughItKnowsNone)
 {
-    // Two boxes lead to a field that lists none of them; that one, and two others, to nodes that hold no fields.
+    // Two boxes lead to a field that lists none of them; that one, and three others, to nodes that hold no fields.
     Load("/Fields[6 0 R 7 0 R]",
          {"<</FT/Btn/Ff 49152/T(veg)/Opt[(Carrot)(Potato)]/V/1/Parent 4 0 R>>",
           "<</Parent 5 0 R/Subtype/Widget/Rect[0 0 9 9]/AP<</N<</0 10 0 R>>>>/AS/Off>>",
           "<</Parent 5 0 R/Subtype/Widget/Rect[9 0 9 9]/AP<</N<</1 10 0 R>>>>/AS/1>>",
           "<</T(a)/FT/Tx/Parent 2 0 R/Subtype/Widget/Rect[0 0 9 9]>>",
           "<</T(b)/FT/Tx/Parent 3 0 R/Subtype/Widget/Rect[0 0 9 9]>>",
-          "<</Subtype/Form/BBox[0 0 9 9]/Length 0>>stream\n\nendstream"},
-         "6 0 R 7 0 R 8 0 R 9 0 R");
-    ASSERT_EQ(fields->GetFieldCount(), 3u);
+          "<</Subtype/Form/BBox[0 0 9 9]/Length 0>>stream\n\nendstream", "<</Type/Font/Subtype/Type1>>",
+          "<</T(c)/FT/Tx/Parent 11 0 R/Subtype/Widget/Rect[0 0 9 9]>>"},
+         "6 0 R 7 0 R 8 0 R 9 0 R 12 0 R");
+    ASSERT_EQ(fields->GetFieldCount(), 4u);
     EXPECT_FALSE(GetObject(2).Get("FT"));
+    EXPECT_TRUE(Get<IFieldText>(u"c"));
     EXPECT_TRUE(Get<IFieldText>(u"b"));
     // An update brings what was mended, whichever field it is about: other readers find "veg" then, too.
     Get<IFieldText>(u"b")->SetValue(u"x");
@@ -341,7 +343,7 @@ TEST_F(Forms, PartsFindTheirFieldThoughItKnowsNone)
     EXPECT_TRUE(Get<IFieldButton>(u"veg")->IsChecked(1));
     Get<IFieldButton>(u"veg")->SetChecked(0, true);
     Reload();
-    ASSERT_EQ(fields->GetFieldCount(), 3u);
+    ASSERT_EQ(fields->GetFieldCount(), 4u);
     EXPECT_TRUE(Get<IFieldButton>(u"veg")->IsChecked(0));
     EXPECT_FALSE(Get<IFieldButton>(u"veg")->IsChecked(1));
 }
@@ -367,6 +369,28 @@ TEST_F(Forms, BoxesWithoutALookKeepTheNameOfTheirState)
     Reload();
     Get<IFieldButton>(u"a")->SetChecked(0, true);
     EXPECT_EQ(GetObject(5).GetNameValue("V"), "Yes");
+}
+
+TEST_F(Forms, NewBoxesShowInAllPrograms)
+{
+    Load("/Fields[]", {}, "");
+    const auto annotations = document->GetPages()->GetPage(0)->GetAnnots();
+    const auto button = QueryInterface<IFieldButton>(fields->CreateField(FieldType::Button, u"a"));
+    const ISmartPtr<IWidget> first = annotations->CreateWidget(*button);
+    first->SetRect({0, 0, 20, 20});
+    const auto get_widget = [](IWidget& widget) -> IDictionary& {
+        return QueryInterface<IDocObject>(&widget)->GetObject();
+    };
+    document->SaveToStream(CreateMemoryStream());
+    const IDictionary* appearances = get_widget(*first).GetDictionary("AP");
+    ASSERT_TRUE(appearances);
+    EXPECT_EQ(appearances->GetDictionary("N")->GetCount(), 2u) << "on and off";
+
+    button->SetChecked(0, true);
+    const ISmartPtr<IWidget> second = annotations->CopyWidget(*first, *button);
+    button->SetExportValue(0, u"first", false);
+    EXPECT_TRUE(button->IsChecked(0));
+    EXPECT_EQ(get_widget(*second).GetNameValue("AS"), "Off") << "a tick that the value doesn't know";
 }
 
 TEST_F(Forms, ResetWhatAListNamesOrAllElse)
@@ -754,6 +778,25 @@ TEST_F(Forms, KeepPackedAndFormattedValuesWhenTheyAreSplit)
     Get<IFieldText>(u"t")->SetValue(u"Plain");
     BuildAll();
     EXPECT_EQ(ReadPage().find("Formatted"), std::string::npos);
+}
+
+TEST_F(Forms, FormattedTextLooksAsItsWidgetSays)
+{
+    Load("/Fields[5 0 R]",
+         {"<</FT/Tx/Ff 33554432/T(t)/Kids[6 0 R]>>",
+          "<</Parent 5 0 R/Subtype/Widget/Rect[0 0 99 20]/P 3 0 R/DA(/Helv 20 Tf 1 0 0 rg)/Q 1>>"},
+         "6 0 R");
+    const ISmartPtr<IRichValue> value = Get<IFieldText>(u"t")->GetRichText();
+    const ISmartPtr<XHTML::IRichTextEx> text = value->CreateRichText();
+    text->InsertText(0, u"A", text->GetEndStyle());
+    value->SaveRichText(text.Get());
+    const std::u16string style = value->GetDefaultStyle().value_or(u"");
+    for (const char16_t* part : {u"20", u"#ff0000", u"center"})
+        EXPECT_NE(style.find(part), style.npos) << ToUtf8(part) << " in " << ToUtf8(style);
+    value->SetQuadding(2);
+    value->SetDefaultAppearance(u"/Helv 9 Tf 0 g");
+    EXPECT_EQ(GetObject(6).GetNumber("Q", 0), 2);
+    EXPECT_EQ(value->GetDefaultAppearance(), u"/Helv 9 Tf 0 g");
 }
 
 TEST_F(Forms, ListFieldsByNameAndByGroup)

@@ -72,6 +72,21 @@ protected:
         document = Tools::LoadPDF(file);
         fields = document->GetFormFields();
     }
+    /// One text field, bound to its half in an XML form.
+    ISmartPtr<IFieldText> LoadField(const std::string& design, const std::string& stored)
+    {
+        const std::string data =
+            "<xfa:datasets xmlns:xfa=\"http://www.xfa.org/schema/xfa-data/1.0/\"><xfa:data><f><t>" + stored +
+            "</t></f></xfa:data></xfa:datasets>";
+        Open(Tools::MakePDF(
+            {"<</Type/Catalog/Pages 2 0 R/AcroForm<</Fields[4 0 R]/XFA 6 0 R>>>>",
+             "<</Type/Pages/Count 1/Kids[3 0 R]>>", "<</Type/Page/Parent 2 0 R/MediaBox[0 0 300 300]/Annots[5 0 R]>>",
+             "<</T(f[0])/Kids[5 0 R]>>", "<</FT/Tx/T(t[0])/Parent 4 0 R/Subtype/Widget/Rect[0 0 90 20]>>",
+             Tools::MakeStreamObject("", "<xdp><template><subform name=\"f\"><field name=\"t\">" + design +
+                                             "</field></subform></template>" + data + "</xdp>")}));
+        fields->SetXFAOptions(XFAOption::BindFields);
+        return QueryInterface<IFieldText>(fields->FindNode(u"f[0].t[0]"));
+    }
     void Reload()
     {
         const StreamPtr file = CreateMemoryStream();
@@ -132,7 +147,7 @@ TEST_F(XFAForms, AnswerForTheirFields)
 
 TEST_F(XFAForms, KeepTimesOfDay)
 {
-    // The form's data, what the PDF field has, what is shown, what is typed, and what is stored then.
+    // What the form's data have, what is shown, what is typed, and what is stored then.
     constexpr struct {
         const char* design;
         const char* stored;
@@ -150,23 +165,26 @@ TEST_F(XFAForms, KeepTimesOfDay)
     };
     for (const auto& row : cases) {
         SCOPED_TRACE(row.design);
-        const std::string design = "<template><subform name=\"f\"><field name=\"t\"><ui><dateTimeEdit/></ui>" +
-                                   std::string(row.design) + "</field></subform></template>";
-        const std::string data =
-            "<xfa:datasets xmlns:xfa=\"http://www.xfa.org/schema/xfa-data/1.0/\"><xfa:data><f><t>" +
-            std::string(row.stored) + "</t></f></xfa:data></xfa:datasets>";
-        Open(Tools::MakePDF(
-            {"<</Type/Catalog/Pages 2 0 R/AcroForm<</Fields[4 0 R]/XFA 6 0 R>>>>",
-             "<</Type/Pages/Count 1/Kids[3 0 R]>>", "<</Type/Page/Parent 2 0 R/MediaBox[0 0 300 300]/Annots[5 0 R]>>",
-             "<</T(f[0])/Kids[5 0 R]>>", "<</FT/Tx/T(t[0])/Parent 4 0 R/Subtype/Widget/Rect[0 0 90 20]>>",
-             Tools::MakeStreamObject("", "<xdp>" + design + data + "</xdp>")}));
-        fields->SetXFAOptions(XFAOption::BindFields);
-        const auto field = QueryInterface<IFieldText>(fields->FindNode(u"f[0].t[0]"));
+        const ISmartPtr<IFieldText> field = LoadField("<ui><dateTimeEdit/></ui>" + std::string(row.design), row.stored);
         EXPECT_EQ(field->GetValue(), row.shown);
         field->SetValue(FromUtf8(row.typed));
         EXPECT_EQ(field->GetValue(), FromUtf8(row.typed));
         EXPECT_NE(ReadPacket(0).find("<t>" + std::string(row.typed_stored) + "</t>"), std::string::npos);
     }
+}
+
+TEST_F(XFAForms, SayThatAValueIsMissing)
+{
+    const ISmartPtr<IFieldText> field =
+        LoadField("<ui><numericEdit/></ui><format><picture>num{z,zz9.99}|null{'n/a'}</picture></format>", "");
+    for (const char16_t* typed : {u"", u"n/a"}) {
+        field->SetValue(typed);
+        EXPECT_EQ(field->GetValue(), std::nullopt);
+    }
+    field->GetFirstWidget()->BuildFieldAppearance(false);
+    const IDictionary& widget = QueryInterface<IFormFieldEx>(field.Get())->GetFieldDictionary();
+    const std::string content = ReadWholeStream(*widget.GetDictionary("AP")->GetStream("N")->GetDecodedData());
+    EXPECT_NE(content.find("n/a"), content.npos) << content;
 }
 
 TEST_F(XFAForms, GetWhatIsTypedAndLoseItWithUndo)
@@ -273,6 +291,8 @@ TEST_F(XFAForms, ChangeOptionsThatOnlyTheyHave)
     QueryInterface<IFormFieldEx>(city.Get())->GetFieldDictionary().GetArray("Opt")->Remove(1);
     fields->SetXFAOptions(XFAOption::BindFields);
     city->SetOption(1, u"Bremen", false);
+    city->SetMultiSelect(false);
+    EXPECT_TRUE(city->IsCombo()) << "nothing was changed";
     Reload();
     EXPECT_EQ(Get<IFieldChoice>("city")->GetOption(1, false), u"Bremen");
     EXPECT_EQ(Get<IFieldChoice>("city")->GetOption(1, true), u"n");

@@ -78,9 +78,10 @@ std::vector<SExportedAnnot> ListExportedAnnots(CDocProps& document, const SFormD
     const std::vector<IDictionary*> pages = document.GetPageList();
     for (std::uint32_t page = 0; page < pages.size(); ++page) {
         const IArray* annotations = pages[page]->GetArray("Annots");
+        CVisitedSet<const IDictionary*> listed;
         for (std::uint32_t index = 0; annotations && index < annotations->GetCount(); ++index) {
             IDictionary* annotation = annotations->GetDictionary(index);
-            if (!annotation || !(GetAnnotTypeBit(*annotation) & mask)) continue;
+            if (!annotation || !(GetAnnotTypeBit(*annotation) & mask) || !listed.Enter(annotation)) continue;
             const IString* author = annotation->GetString("T");
             const bool is_own = (author ? author->GetText() : std::u16string()) == options.author;
             if (is_own || !(options.flags & FormDataFlag::ExclNonUserAnnots)) found.push_back({annotation, page});

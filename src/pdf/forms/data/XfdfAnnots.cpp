@@ -13,6 +13,7 @@
 #include "system/Random.h"
 
 #include <unordered_map>
+#include <unordered_set>
 
 namespace QV::PDF {
 
@@ -28,7 +29,7 @@ constexpr struct {
     std::uint32_t type;
 } Elements[] = {
     {u"ca", Caret},          {u"ci", Circle},     {u"fr", FreeText}, {u"fi", FileAttachment},
-    {u"h", Highlight},       {u"i", Ink},         {u"l", Line},      {u"polygon", Polygon},
+    {u"h", Highlight},       {u"i", Ink},         {u"line", Line},   {u"polygon", Polygon},
     {u"polyline", PolyLine}, {u"squi", Squiggly}, {u"squa", Square}, {u"str", StrikeOut},
     {u"sta", Stamp},         {u"so", Sound},      {u"t", Text},      {u"u", Underline},
 };
@@ -90,7 +91,8 @@ std::u16string WritePoints(const std::vector<double>& numbers)
     return text;
 }
 
-void WriteChildren(IDictionary& annotation, std::uint32_t type, XML::Node& element, std::uint32_t flags)
+void WriteChildren(IDictionary& annotation, std::uint32_t type, XML::Node& element, std::uint32_t flags,
+                   SAppearanceBudget& budget)
 {
     WriteText(element, u"contents", CTextEntry("Contents").Get(&annotation));
     if (const std::optional<std::u16string> text = ReadTextObject(annotation.Get("RC"))) WriteRichText(element, *text);
@@ -106,7 +108,7 @@ void WriteChildren(IDictionary& annotation, std::uint32_t type, XML::Node& eleme
             if (IArray* stroke = strokes->GetArray(index); stroke && stroke->GetCount())
                 list.AddChild(u"gesture")->AppendText(WritePoints(ReadNumbers(stroke)));
     }
-    if (type == Stamp && flags & FormDataFlag::IncludeStampAppearance) WriteXfdfAppearance(annotation, element);
+    if (type == Stamp && flags & FormDataFlag::IncludeStampAppearance) WriteXfdfAppearance(annotation, element, budget);
     if (type == FileAttachment) WriteXfdfFile(annotation, element);
     if (type == Sound) WriteXfdfSound(annotation, element, flags & FormDataFlag::IncludeSoundData);
     if (IDictionary* popup = annotation.GetDictionary("Popup"))
@@ -162,15 +164,55 @@ std::uint32_t GetElementType(std::u16string_view name)
     return 0;
 }
 
+/// Empty for none.
+std::u16string GetCommentName(const IDictionary& annotation)
+{
+    const IString* name = annotation.GetString("NM");
+    return name ? name->GetText() : std::u16string();
+}
+
+/// The comments that a document had before others were imported.
+class COldComments {
+public:
+    explicit COldComments(const std::vector<IDictionary*>& pages) : pages_(pages) {}
+
+    /// Names are told apart within a page. Null for none.
+    IDictionary* Find(std::uint32_t page, std::u16string_view name)
+    {
+        const auto [place, is_new] = names_.try_emplace(page);
+        if (is_new) ReadPage(*pages_[page], place->second);
+        const auto found = place->second.find(std::u16string(name));
+        return found == place->second.end() ? nullptr : found->second;
+    }
+
+private:
+    using CNames = std::unordered_map<std::u16string, IDictionary*>;
+
+    static void ReadPage(const IDictionary& page, CNames& names)
+    {
+        const IArray* annotations = page.GetArray("Annots");
+        for (std::uint32_t index = 0; annotations && index < annotations->GetCount(); ++index) {
+            IDictionary* annotation = annotations->GetDictionary(index);
+            if (annotation && GetAnnotTypeBit(*annotation) & (Markup | Reply))
+                names.try_emplace(GetCommentName(*annotation), annotation);
+        }
+    }
+
+    const std::vector<IDictionary*>& pages_;
+    std::unordered_map<std::uint32_t, CNames> names_;
+};
+
 struct SElement {
     const XML::Node* node;
     std::uint32_t type;
     std::uint32_t page;
+    /// What it answers, where that isn't among the elements.
+    IDictionary* answered = nullptr;
     bool is_found = false;
 };
 
-/// All comments, and those answers that lead to one of them.
-std::vector<SElement> ListElements(const XML::Node& annotations, std::size_t page_count)
+/// All comments, and those answers that lead to one of them, or to one that the document has.
+std::vector<SElement> ListElements(const XML::Node& annotations, const std::vector<IDictionary*>& pages)
 {
     std::vector<SElement> elements;
     std::unordered_multimap<std::u16string_view, std::size_t> answers;
@@ -178,13 +220,21 @@ std::vector<SElement> ListElements(const XML::Node& annotations, std::size_t pag
     for (const XML::Node* node = annotations.GetFirstChild(); node; node = node->GetNextSibling()) {
         const std::uint32_t type = node->GetType() == XML::NodeType::Element ? GetElementType(node->GetLocalName()) : 0;
         const std::int32_t page = type ? node->GetAttributeInt(u"page") : -1;
-        if (page < 0 || std::size_t(page) >= page_count) continue;
+        if (page < 0 || std::size_t(page) >= pages.size()) continue;
         const std::u16string_view answered = node->GetAttributeValue(u"inreplyto");
         if (answered.empty())
             next.push_back(elements.size());
         else
             answers.emplace(answered, elements.size());
         elements.push_back({node, type, std::uint32_t(page)});
+    }
+    std::unordered_set<std::u16string_view> names;
+    for (const SElement& element : elements) names.insert(element.node->GetAttributeValue(u"name"));
+    COldComments old_comments(pages);
+    for (const auto& [answered, index] : answers) {
+        if (names.contains(answered)) continue;
+        elements[index].answered = old_comments.Find(elements[index].page, answered);
+        if (elements[index].answered) next.push_back(index);
     }
     while (!next.empty()) {
         SElement& element = elements[next.back()];
@@ -267,20 +317,28 @@ void WriteXfdfAnnots(CDocProps& document, const SFormDataOptions& options, XML::
     // Answers name what they are about: those without a name get one here alone.
     std::unordered_map<const IDictionary*, std::u16string> names;
     for (const SExportedAnnot& one : exported) {
-        const IString* name = one.annotation->GetString("NM");
-        names[one.annotation] = name && !name->GetBytes().empty() ? name->GetText() : FromUtf8(OS::NewGuidText());
+        const std::u16string name = GetCommentName(*one.annotation);
+        names[one.annotation] = name.empty() ? FromUtf8(OS::NewGuidText()) : name;
     }
+    SAppearanceBudget budget;
     for (const auto& [annotation, page] : exported) {
         std::uint32_t type = 0;
         const std::u16string element_name = GetElementName(*annotation, type);
         if (element_name.empty()) continue;
+        const IDictionary* answered = annotation->GetDictionary("IRT");
+        const auto found = names.find(answered);
+        std::u16string answered_name = found != names.end() ? found->second : std::u16string();
+        // What somebody else has written stays behind: who gets the answer has it under its name.
+        if (answered && answered_name.empty() && options.flags & FormDataFlag::ExclNonUserAnnots) {
+            answered_name = GetCommentName(*answered);
+            if (answered_name.empty()) continue;
+        }
         XML::Node& element = *annotations.AddChild(element_name);
         element.SetAttributeInt(u"page", std::int32_t(page));
         element.SetAttribute(u"name", names[annotation]);
         WriteXfdfAttributes(*annotation, type, element);
-        if (const auto answered = names.find(annotation->GetDictionary("IRT")); answered != names.end())
-            element.SetAttribute(u"inreplyto", answered->second);
-        WriteChildren(*annotation, type, element, options.flags);
+        if (!answered_name.empty()) element.SetAttribute(u"inreplyto", answered_name);
+        WriteChildren(*annotation, type, element, options.flags, budget);
     }
 }
 
@@ -288,7 +346,7 @@ void ImportXfdfAnnots(CDocProps& document, const XML::Node& annotations, std::ui
 {
     const std::shared_ptr<IDOMService> kept = document.GetCatalog().GetOwner().Keep();
     const std::vector<IDictionary*> pages = document.GetPageList();
-    const std::vector<SElement> elements = ListElements(annotations, pages.size());
+    const std::vector<SElement> elements = ListElements(annotations, pages);
     std::unordered_map<std::u16string_view, IDictionary*> names;
     std::vector<IDictionary*> imported;
     for (const SElement& element : elements) {
@@ -302,9 +360,10 @@ void ImportXfdfAnnots(CDocProps& document, const XML::Node& annotations, std::ui
         }
     }
     for (std::size_t index = 0; index < elements.size(); ++index) {
-        const auto answered = names.find(elements[index].node->GetAttributeValue(u"inreplyto"));
-        if (answered != names.end() && !answered->first.empty())
-            imported[index]->Set("IRT", imported[index]->GetFactory().MakeReference(answered->second));
+        const auto found = names.find(elements[index].node->GetAttributeValue(u"inreplyto"));
+        IDictionary* answered =
+            found != names.end() && !found->first.empty() ? found->second : elements[index].answered;
+        if (answered) imported[index]->Set("IRT", imported[index]->GetFactory().MakeReference(answered));
         FinishImportedAnnot(*imported[index], flags);
     }
 }

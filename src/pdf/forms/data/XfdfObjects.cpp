@@ -1,13 +1,11 @@
 #include "pdf/forms/data/XfdfObjects.h"
 
-#include "base/Guards.h"
 #include "base/Numbers.h"
 #include "base/Unicode.h"
-#include "codecs/Filter.h"
+#include "codecs/filters/FlateFilter.h"
 #include "pdf/core/DocProps.h"
 #include "pdf/core/document/FileRef.h"
 #include "pdf/core/objects/StreamData.h"
-#include "pdf/forms/Limits.h"
 #include "pdf/forms/data/XfdfAnnots.h"
 #include "platform/streams/Base64.h"
 #include "platform/text/TextBuilder.h"
@@ -54,6 +52,7 @@ std::string ReadBytes(std::u16string_view text)
 /// Writes a value with all that it leads to, wherever that is needed. False when there is too much, or no end of it.
 class CValueWriter {
 public:
+    explicit CValueWriter(SAppearanceBudget& budget) : budget_(budget) {}
     bool Write(IObject* value, XML::Node& parent, std::string_view key = {});
 
 private:
@@ -61,8 +60,7 @@ private:
     bool WriteData(IStreamObject& stream, XML::Node& element);
 
     CVisitedSet<const IObject*> path_;
-    CStepBudget elements_{Limits::AppearanceElements};
-    CStepBudget bytes_{Limits::AppearanceBytes};
+    SAppearanceBudget& budget_;
 };
 
 std::u16string_view GetElementName(const IObject& value)
@@ -87,7 +85,7 @@ bool CValueWriter::Write(IObject* value, XML::Node& parent, std::string_view key
     value = ResolveObject(value);
     const std::u16string_view name = value ? GetElementName(*value) : std::u16string_view();
     if (name.empty()) return true;
-    if (!elements_.TryTake() || !path_.Enter(value)) return false;
+    if (!budget_.elements.TryTake() || !path_.Enter(value)) return false;
     XML::Node& element = *parent.AddChild(name);
     if (!key.empty()) element.SetAttribute(u"KEY", DecodeName(key));
     bool is_written = true;
@@ -116,7 +114,7 @@ bool CValueWriter::WriteEntries(IDictionary& dictionary, XML::Node& element)
 bool CValueWriter::WriteData(IStreamObject& stream, XML::Node& element)
 {
     const StreamPtr data = stream.GetRawData();
-    if (data && !bytes_.TryTake(data->GetSize())) return false;
+    if (data && !budget_.bytes.TryTake(data->GetSize())) return false;
     XML::Node& content = *element.AddChild(u"DATA");
     content.SetAttribute(u"MODE", u"RAW");
     content.SetAttribute(u"ENCODING", u"HEX");
@@ -223,6 +221,12 @@ StreamPtr ReadAttachedData(const XML::Node& element)
     } catch (const CException&) {
         return packed;
     }
+    // The filter takes damaged data for empty ones.
+    if (!plain->GetSize() && filter == "FlateDecode" && packed->GetSize() &&
+        Filters::CheckFlate(packed) == Filters::FlateState::BrokenOff) {
+        packed->Rewind();
+        return packed;
+    }
     plain->Rewind();
     return plain;
 }
@@ -243,13 +247,13 @@ constexpr std::pair<std::u16string_view, std::string_view> SoundNumbers[] = {
 
 } // namespace
 
-void WriteXfdfAppearance(IDictionary& annotation, XML::Node& element)
+void WriteXfdfAppearance(IDictionary& annotation, XML::Node& element, SAppearanceBudget& budget)
 {
     IDictionary* appearances = annotation.GetDictionary("AP");
     if (!appearances || !appearances->Get("N")) return;
     const XML::DocumentPtr document = MakeRef<XML::Document>();
     XML::Node& holder = *document->GetRoot(u"xfdf");
-    if (!CValueWriter().Write(appearances, holder, "AP")) return;
+    if (!CValueWriter(budget).Write(appearances, holder, "AP")) return;
     const StreamPtr bytes = CreateMemoryStream();
     document->SaveNode(*bytes, *holder.GetFirstChild());
     element.AddChild(u"appearance")->AppendText(FromUtf8(EncodeBase64(ReadWholeStream(*bytes))));

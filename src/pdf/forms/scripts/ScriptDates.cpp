@@ -131,7 +131,10 @@ public:
                 numbers.push_back(text.substr(start, index - start));
             } else if (IsLetter(text[index])) {
                 while (index < text.size() && IsLetter(text[index])) ++index;
-                if (!SetWord(text.substr(start, index - start))) return {};
+                const std::u16string_view word = text.substr(start, index - start);
+                // Weekdays and the like only separate. But "3 p" isn't three in the morning.
+                const bool is_half = Has('t') && word.find_first_not_of(u"apmAPM") == word.npos;
+                if (!SetWord(word) && is_half) return {};
             } else {
                 ++index;
             }

@@ -98,11 +98,17 @@ public:
     bool IsCommitOnSelect() const override { return GetEditorValue(u"commitOn") != u"exit"; }
     void SetCommitOnSelect(bool on) override { SetEditorValue(u"commitOn", on ? u"select" : u"exit"); }
     bool IsMultiSelect() const override { return GetEditorValue(u"open") == u"multiSelect"; }
-    void SetMultiSelect(bool on) override { SetEditorValue(u"open", on ? u"multiSelect" : u"always"); }
+    void SetMultiSelect(bool on) override
+    {
+        if (on != IsMultiSelect()) SetEditorValue(u"open", on ? u"multiSelect" : u"always");
+    }
     bool IsTextEntry() const override { return GetEditorValue(u"textEntry") == u"1"; }
     void SetTextEntry(bool on) override { SetEditorValue(u"textEntry", on ? OptionalText(u"1") : std::nullopt); }
     bool IsDropDown() const override { return GetEditorValue(u"open") != u"always" && !IsMultiSelect(); }
-    void SetDropDown(bool on) override { SetEditorValue(u"open", on ? std::nullopt : OptionalText(u"always")); }
+    void SetDropDown(bool on) override
+    {
+        if (on != IsDropDown()) SetEditorValue(u"open", on ? std::nullopt : OptionalText(u"always"));
+    }
 
     std::uint32_t GetItemCount() const override;
     std::int32_t GetSelectedIndex() const override;

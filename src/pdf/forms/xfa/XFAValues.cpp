@@ -58,10 +58,22 @@ OptionalText ShowValue(IDocument& form, const IField& field, std::u16string_view
     return date ? picture.formatter.FormatDateTime(date, picture.picture, picture.locale) : std::nullopt;
 }
 
+std::u16string ShowMissingValue(IDocument& form, const IField& field)
+{
+    const SPicture picture(form, field);
+    if (picture.is_plain) return {};
+    const auto& [kind, formatter, text, locale, is_plain] = picture;
+    const OptionalText shown = kind == FieldKind::Text      ? formatter.FormatText({}, text, locale)
+                               : kind == FieldKind::Numeric ? formatter.FormatNumber({}, text, locale)
+                                                            : formatter.FormatDateTime({}, text, locale);
+    return shown.value_or(u"");
+}
+
 OptionalText ReadShownValue(IDocument& form, const IField& field, std::u16string_view shown)
 {
     const SPicture picture(form, field);
     if (picture.is_plain || shown.empty()) return std::u16string(shown);
+    if (shown == ShowMissingValue(form, field)) return u"";
     if (picture.kind == FieldKind::Text) return picture.formatter.ParseText(shown, picture.picture, picture.locale);
     if (picture.kind == FieldKind::Numeric)
         return picture.formatter.ParseNumber(shown, picture.picture, picture.locale);

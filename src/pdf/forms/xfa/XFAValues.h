@@ -8,7 +8,9 @@ namespace QV::PDFXFA {
 
 /// Nothing for a value that doesn't fit the field's picture. Without a picture it is shown as it is stored.
 OptionalText ShowValue(IDocument& form, const IField& field, std::u16string_view stored);
-/// The way back, for a text that somebody typed.
+/// What a field without a value looks like, such as "n/a"; usually empty.
+std::u16string ShowMissingValue(IDocument& form, const IField& field);
+/// The way back, for a text that somebody typed; an empty one for no value.
 OptionalText ReadShownValue(IDocument& form, const IField& field, std::u16string_view shown);
 /// Nothing for a text that isn't wholly a date, or a time for fields of these.
 std::optional<qv_datetime> ReadStoredDate(const IFieldDateTime& field, std::u16string_view stored);

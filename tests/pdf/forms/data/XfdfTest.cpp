@@ -25,10 +25,13 @@ struct SFile {
     explicit SFile(const std::string& file) : document(Tools::LoadPDF(file)) {}
 
     CDocProps& GetProperties() { return document->GetDOMService().GetDocProps(); }
-    std::string Export(FormDataFormat format = FormDataFormat::XFDF)
+    std::string Export(FormDataFormat format = FormDataFormat::XFDF, std::u16string_view author = {})
     {
         const StreamPtr file = CreateMemoryStream();
-        GetProperties().GetFormData()->Export(file, {format, WithAll});
+        SFormDataOptions options{format, WithAll};
+        if (!author.empty()) options.flags |= FormDataFlag::ExclNonUserAnnots;
+        options.author = author;
+        GetProperties().GetFormData()->Export(file, options);
         return Tools::ReadAll(*file);
     }
     void Import(const std::string& data, std::uint32_t flags = 0)
@@ -158,6 +161,38 @@ TEST(Xfdf, ThreadsStayTogether)
     }
 }
 
+TEST(Xfdf, AnswersFindTheirCommentInTheOtherFile)
+{
+    const std::string question = "/Subtype/Text/T(A)/NM(a1)";
+    SFile source(MakeFile({question, "/Subtype/Text/T(A)", "/Subtype/Text/T(B)/NM(b1)/IRT 4 0 R",
+                           "/Subtype/Text/T(B)/NM(b2)/IRT 5 0 R"}));
+    const std::string data = source.Export(FormDataFormat::XFDF, u"B");
+    EXPECT_EQ(data.find("b2"), data.npos) << "nobody could say what it answers";
+    SFile copy(MakeFile({question}));
+    copy.Import(data);
+    ASSERT_EQ(copy.GetProperties().GetPageList()[0]->GetArray("Annots")->GetCount(), 2u);
+    EXPECT_EQ(copy.GetAnnot(1).GetDictionary("IRT"), &copy.GetAnnot(0));
+}
+
+TEST(Xfdf, PicturesOfManyStampsEnd)
+{
+    SFile source(MakeFile({"/Subtype/Stamp/NM(a)", "/Subtype/Stamp/NM(b)", "/Subtype/Stamp/NM(c)"}));
+    CObjectStorage& storage = source.document->GetDOMService().GetObjectStorage();
+    IDictionary* appearances = storage.MakeDictionary();
+    appearances->Set("N", storage.MakeReference(storage.MakeStream(Tools::MakeStream(std::string(12 << 20, ' ')))));
+    for (std::uint32_t index = 0; index < 3; ++index) source.GetAnnot(index).Set("AP", appearances->Clone(storage));
+    IArray& list = *source.GetProperties().GetPageList()[0]->GetArray("Annots");
+    list.Add(storage.MakeReference(&source.GetAnnot(0)));
+    const std::string data = source.Export();
+    const auto count = [&](std::string_view word) {
+        std::size_t found = 0;
+        for (std::size_t at = 0; (at = data.find(word, at)) != data.npos; ++at) ++found;
+        return found;
+    };
+    EXPECT_EQ(count("<stamp"), 3u) << "the page names one twice";
+    EXPECT_EQ(count("<appearance"), 2u);
+}
+
 TEST(Xfdf, FilesOfOthersAreRead)
 {
     // Old spellings, a comment with formatted text alone, answers to nothing and to each other, a page that isn't
@@ -171,10 +206,13 @@ TEST(Xfdf, FilesOfOthersAreRead)
   </body>
 </contents-richtext></text>
 <text page="0" rect="1,1,2,2" name="x" inreplyto="y"/><text page="0" rect="1,1,2,2" name="y" inreplyto="x"/>
-<text page="0" rect="1,1,2,2" inreplyto="none"/><text page="7" rect="1,1,2,2"/><other page="0"/>
+<link page="0" rect="10,10,90,90"/><text page="0" rect="1,1,2,2" inreplyto="none"/><text page="7" rect="1,1,2,2"/><other page="0"/>
 <polyline page="0" rect="1,1,50,50" intent="PolyLineDimension"><vertices>1 2 3 4</vertices></polyline>
-<stamp page="0" rect="10,10,40,20" icon="Approved"/></annots></xfdf>)");
-    EXPECT_EQ(file.GetProperties().GetPageList()[0]->GetArray("Annots")->GetCount(), 4u);
+<stamp page="0" rect="10,10,40,20" icon="Approved"/>
+<fileattachment page="0" rect="9,9,29,29" file="c.txt"><data encoding="hex" filter="FlateDecode">41424344</data></fileattachment>
+</annots></xfdf>)");
+    ASSERT_EQ(file.GetProperties().GetPageList()[0]->GetArray("Annots")->GetCount(), 5u);
+    EXPECT_EQ(Tools::ReadData(*GetFileRef(file.GetAnnot(4).GetDictionary("FS"))), "ABCD") << "packed or not, it stays";
     EXPECT_EQ(file.GetAnnot(0).GetNumber("LLO", 0), 7);
     EXPECT_EQ(file.GetAnnot(0).GetDictionary("BS")->GetNumber("W", 1), 0);
     EXPECT_EQ(file.GetAnnot(1).GetString("Contents")->GetText(), u"one\rtwo");
