@@ -269,13 +269,13 @@ void CTextRuns::Insert(std::uint32_t position, std::u16string_view text, CTextSt
     const auto get_place = [&](const TextRun& run) { return start ? GetPlaceFor(*run.style, *start) : TextPlace(); };
     if (begins_line) {
         TextPlace place = get_place(*runs.front());
-        if (next == runs_.size()) place = {place.adjustment};
+        if (next == runs_.size()) place = {place.adjustment, nullptr};
         if (place.IsSet()) runs.front() = WithPlace(runs.front(), place);
         if (next < runs_.size() && runs_[next]->place.IsSet()) SetPlace(next, {});
     }
     // What is cut off a line begins below its start.
     if (ends_line && next < runs_.size() && !runs_[next]->place.matrix)
-        SetPlace(next, {get_place(*runs_[next]).adjustment});
+        SetPlace(next, {get_place(*runs_[next]).adjustment, nullptr});
     Replace(next, next, std::move(runs));
 }
 
