@@ -43,7 +43,9 @@ static ISmartPtr<Graphics::IBitmapData> DrawPage(PDF::IPage& page, double dpi, b
 int main(int count, char** values)
 {
     try {
-        const Host::CArguments arguments(count - 1, values + 1, {"--page=", "--dpi=", "-o=", "--password="});
+        constexpr Host::Option options[] = {
+            {"--page", "NUMBER", ""}, {"--dpi", "NUMBER", ""}, {"-o", "OUT.png", ""}, {"--password", "TEXT", ""}};
+        const Host::CArguments arguments({values + 1, std::size_t(std::max(count - 1, 0))}, options);
         Host::RenderPages(arguments, &DrawPage);
         Host::FinishOutput();
         return 0;

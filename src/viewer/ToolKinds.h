@@ -421,7 +421,7 @@ class IToolPageContent : public IToolState {
 public:
     enum Activity : std::uint32_t {
         /** A press where something is to be inserted. */ Begun = 2,
-        /** It can be inserted, or a shape is drawn. */ Completed = 3,
+        /** It can be inserted, or a shape is drawn. The points are the corners of a marked rectangle. */ Completed = 3,
         PageChanged = 5,
         DoubleClicked = 0x3F,
         SelectionChanged = 0x40,

@@ -270,16 +270,25 @@ bool CViewer::SendMouse(std::int32_t x, std::int32_t y, std::uint32_t message)
     const bool is_handled = canvas_.SendEvent(event);
     const std::uint32_t kind = Pointer::GetKind(message);
     if (kind == Pointer::CursorQuery) return is_handled;
-    if (const ToolPtr tool = GetActiveTool()) {
-        if (IsPress(message)) canvas_.SetCurrentPage(canvas_.GetPageAtViewPoint(x, y));
-        const IToolState& state = tool->GetToolState();
-        const std::uint32_t locks =
-            (state.GetControlLock() ? Pointer::Control : 0) | (state.GetShiftLock() ? Pointer::Shift : 0);
-        if (tool->OnMouse(x, y, message | locks)) return true;
-        // These belong to the tool even when it does nothing with them.
-        if (kind == Pointer::LeftPress || kind == Pointer::LeftRelease) return true;
-    }
-    return is_handled || SendMouseToDocument(x, y, message);
+    if (SendMouseToTool(x, y, message)) return true;
+    if (is_handled || SendMouseToDocument(x, y, message)) return true;
+    // Who makes nothing of a double click takes it for a second click.
+    const std::uint32_t press = Pointer::WithKind(message, Pointer::LeftPress);
+    return kind == Pointer::LeftDoubleClick && (SendMouseToTool(x, y, press) || SendMouseToDocument(x, y, press));
+}
+
+bool CViewer::SendMouseToTool(std::int32_t x, std::int32_t y, std::uint32_t message)
+{
+    const ToolPtr tool = GetActiveTool();
+    if (!tool) return false;
+    if (IsPress(message)) canvas_.SetCurrentPage(canvas_.GetPageAtViewPoint(x, y));
+    const IToolState& state = tool->GetToolState();
+    const std::uint32_t locks =
+        (state.GetControlLock() ? Pointer::Control : 0) | (state.GetShiftLock() ? Pointer::Shift : 0);
+    if (tool->OnMouse(x, y, message | locks)) return true;
+    // These belong to the tool even when it does nothing with them.
+    const std::uint32_t kind = Pointer::GetKind(message);
+    return kind == Pointer::LeftPress || kind == Pointer::LeftRelease;
 }
 
 void CViewer::WriteEdits()

@@ -78,6 +78,7 @@ private:
     /// Null while something else has the pointer.
     ToolPtr GetActiveTool() const;
     bool SendMouse(std::int32_t x, std::int32_t y, std::uint32_t message);
+    bool SendMouseToTool(std::int32_t x, std::int32_t y, std::uint32_t message);
     bool SendMouseToDocument(std::int32_t x, std::int32_t y, std::uint32_t message);
 
     void DropPainting();

@@ -213,6 +213,15 @@ TEST(Viewer, VideosFollowTheirPage)
     EXPECT_TRUE(first->session->rect.IsEqual(get_wanted(), 0.01));
     viewer->GetCanvas().SetZoom(0.5);
     EXPECT_TRUE(first->session->rect.IsEqual(get_wanted(), 0.01));
+    viewer->GetCanvas().SetRotation(180);
+    EXPECT_TRUE(first->session->rect.IsEqual(get_wanted(), 0.01));
+    // Not over another page.
+    viewer->GetConfig().SetViewMode(ViewMode::Single);
+    viewer->GetConfig().Apply();
+    viewer->GetCanvas().GoToPagePoint(1, {0, 0});
+    EXPECT_LE(first->session->rect.GetMaxX(), 0);
+    viewer->GetCanvas().GoToPagePoint(0, {0, 0});
+    EXPECT_TRUE(first->session->rect.IsEqual(get_wanted(), 0.01));
     // The second one stops the first, even if it may not start itself.
     sink.refused = EventCode::Media;
     viewer->ActivateMedia(second.Get(), 0, &place);

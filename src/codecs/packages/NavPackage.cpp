@@ -67,6 +67,9 @@ private:
 
     void GetWriteOrder(std::vector<Entry*>& order) override;
     void ListResources();
+    void Empty();
+    /// Who still has the document edits it for himself.
+    void ForgetPart(std::string_view name);
 
     std::u16string path_;
     std::u16string current_locale_;
@@ -412,11 +415,40 @@ private:
 
 void CPackage::Load(const StreamPtr& stream)
 {
-    if (FindEntry(DescriptionEntry)) ThrowError(Error::InvalidUse);
-    Read(TakeHostStream(stream));
-    if (!GetXmlFile(FromUtf8(DescriptionEntry), false)->GetRoot()) ThrowError(Error::InvalidFormat);
-    ListResources();
+    if (GetEntryCount()) ThrowError(Error::InvalidUse);
+    try {
+        Read(TakeHostStream(stream));
+        if (!GetXmlFile(FromUtf8(DescriptionEntry), false)->GetRoot()) ThrowError(Error::InvalidFormat);
+        ListResources();
+    } catch (...) {
+        Empty();
+        throw;
+    }
     path_.clear();
+}
+
+/// Another file may be loaded then.
+void CPackage::Empty()
+{
+    std::vector<std::string> names;
+    EnumEntries([&](const std::string& name) {
+        names.push_back(name);
+        return true;
+    });
+    for (const std::string& name : names) {
+        ForgetPart(name);
+        RemoveEntry(name);
+    }
+    resources_.clear();
+    watcher_.is_modified = false;
+}
+
+void CPackage::ForgetPart(std::string_view name)
+{
+    const auto part = parts_.find(name);
+    if (part == parts_.end()) return;
+    part->second->SetNotify(nullptr);
+    parts_.erase(part);
 }
 
 void CPackage::ListResources()
@@ -505,7 +537,9 @@ void CPackage::RemoveResource(std::u16string_view name)
     const auto found = std::ranges::find(resources_, name);
     if (found == resources_.end()) return;
     resources_.erase(found);
-    RemoveEntry(EncodeName(name));
+    const std::string key = EncodeName(name);
+    ForgetPart(key);
+    RemoveEntry(key);
     watcher_.is_modified = true;
 }
 

@@ -241,16 +241,50 @@ void CObjectReader::DrawInlineImage(const PDF::Content::Operator_BI& image, PDF:
     Try([&] { AddImage(*PDF::GetImageObject(image, document_, resources), true); });
 }
 
-/// What a shading says that it may cover; nothing when it doesn't.
+static double GetNumberAt(const PDF::IArray& numbers, std::uint32_t index)
+{
+    const PDF::INumeric* number = numbers.GetNumeric(index);
+    return number ? number->GetValue() : 0;
+}
+
+/// Around the circles of a gradient that ends with them.
+static std::optional<qv_rect> GetCirclesArea(PDF::IDictionary& shading)
+{
+    PDF::IArray* extend = shading.GetArray("Extend");
+    for (std::uint32_t end = 0; extend && end < extend->GetCount(); ++end) {
+        const auto* goes_on = PDF::As<PDF::IBoolean>(extend->Get(end));
+        if (goes_on && goes_on->GetValue()) return std::nullopt;
+    }
+    const PDF::IArray* circles = shading.GetArray("Coords");
+    if (!circles || circles->GetCount() != 6) return std::nullopt;
+    const auto get_box = [&](std::uint32_t first) {
+        const double radius = std::fabs(GetNumberAt(*circles, first + 2));
+        return qv_rect(GetNumberAt(*circles, first) - radius, GetNumberAt(*circles, first + 1) - radius, 2 * radius,
+                       2 * radius);
+    };
+    qv_rect area = get_box(0);
+    area.UnionInPlace(get_box(3));
+    return area;
+}
+
+/// The corners of what the others say that they cover.
+static std::optional<qv_rect> GetDecodedArea(PDF::IDictionary& shading)
+{
+    PDF::IArray* decode = shading.GetArray("Decode");
+    if (!decode || decode->GetCount() < 4) return std::nullopt;
+    return qv_rect(qv_point(GetNumberAt(*decode, 0), GetNumberAt(*decode, 2)),
+                   qv_point(GetNumberAt(*decode, 1), GetNumberAt(*decode, 3)));
+}
+
+/// What a shading covers at most; nothing when that is all.
 static std::optional<qv_rect> GetShadingArea(PDF::IDictionary& shading)
 {
-    PDF::IArray* decode = shading.GetNumber("ShadingType", 0) >= 4 ? shading.GetArray("Decode") : nullptr;
-    if (!decode || decode->GetCount() < 4) return std::nullopt;
-    const auto get = [&](std::uint32_t index) {
-        const PDF::INumeric* number = decode->GetNumeric(index);
-        return number ? number->GetValue() : 0;
-    };
-    const qv_rect area(qv_point(get(0), get(2)), qv_point(get(1), get(3)));
+    const double type = shading.GetNumber("ShadingType", 0);
+    const std::optional<qv_rect> covered = type == 3   ? GetCirclesArea(shading)
+                                           : type >= 4 ? GetDecodedArea(shading)
+                                                       : std::nullopt;
+    if (!covered) return covered;
+    const qv_rect& area = *covered;
     // Edges are not to be cut.
     const double margin = (area.width + area.height) / 100;
     return qv_rect(area.x - margin, area.y - margin, area.width + 2 * margin, area.height + 2 * margin);
@@ -293,7 +327,10 @@ void CObjectReader::AddShading(PDF::IDictionary& shading)
     qv_rect area = GetPaintedArea(target_);
     area.Transform(state.matrix.GetInverse());
     if (CBaseBrush* brush = paints_.GetShadingBrush(shading, state)) {
-        if (PDF::IArray* box = shading.GetArray("BBox")) area = PDF::ArrayToRect(box);
+        if (PDF::IArray* box = shading.GetArray("BBox"))
+            area = PDF::ArrayToRect(box);
+        else if (const std::optional<qv_rect> covered = GetShadingArea(shading); covered && !covered->IsEmpty())
+            area = area.Intersect(*covered);
         CPath& path = CPath::Create(target_);
         path.AddRectangle(area, true, true);
         CRichVector& object = MakeObject<CRichVector>();

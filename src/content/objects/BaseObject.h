@@ -71,6 +71,9 @@ public:
     virtual CMarkInfo* SetMarkTag(std::u16string_view tag);
     void SetMark(CMarkInfo* mark);
 
+    /// Gradients and patterns don't lie in the object's space but in that of the content; this way they go with it.
+    virtual void MovePaint(const qv_matrix&) {}
+
     /// From the space in which clip and mask count to the object's own. Pictures fill a unit square there, upright
     /// whatever way the content's y axis points.
     virtual qv_matrix GetInnerMatrix() const { return {}; }

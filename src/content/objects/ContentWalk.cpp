@@ -8,9 +8,9 @@
 
 namespace QV::Content {
 
-void VisitObjects(const CRichCollection& objects, const std::function<void(CBaseObject&)>& visit)
+/// The last one comes first.
+static void VisitPending(std::vector<CBaseObject*> pending, const std::function<void(CBaseObject&)>& visit)
 {
-    std::vector<CBaseObject*> pending(objects.GetList().rbegin(), objects.GetList().rend());
     while (!pending.empty()) {
         CBaseObject& object = *pending.back();
         pending.pop_back();
@@ -20,6 +20,16 @@ void VisitObjects(const CRichCollection& objects, const std::function<void(CBase
         const auto& children = static_cast<CRichGroup&>(object).GetChildList().GetList();
         pending.insert(pending.end(), children.rbegin(), children.rend());
     }
+}
+
+void VisitObjects(const CRichCollection& objects, const std::function<void(CBaseObject&)>& visit)
+{
+    VisitPending({objects.GetList().rbegin(), objects.GetList().rend()}, visit);
+}
+
+void VisitObject(CBaseObject& object, const std::function<void(CBaseObject&)>& visit)
+{
+    VisitPending({&object}, visit);
 }
 
 void VisitPlaced(CRichContent& root, const std::function<void(CBaseObject&, const qv_matrix&)>& visit)

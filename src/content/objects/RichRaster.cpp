@@ -77,6 +77,12 @@ void CRichRaster::SetMaskBrush(IBrush* brush)
     EditPaint(*this, [&](Paint& paint) { paint.brush = CBaseBrush::FromInterface(brush, GetRootContent()); });
 }
 
+void CRichRaster::MovePaint(const qv_matrix& movement)
+{
+    CBaseBrush* moved = paint_.brush ? &paint_.brush->CloneMoved(movement) : nullptr;
+    if (moved != paint_.brush) EditPaint(*this, [&](Paint& paint) { paint.brush = moved; });
+}
+
 CBaseObject& CRichRaster::Clone(CRichCollection& owner)
 {
     CRichContent& target = owner.GetRootContent();

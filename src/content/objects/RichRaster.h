@@ -44,6 +44,7 @@ public:
     {
         if (paint_.brush) paint_.brush->AddInner(inner);
     }
+    void MovePaint(const qv_matrix& movement) override;
     CBaseObject& Clone(CRichCollection& owner) override;
 
 private:

@@ -221,6 +221,20 @@ void CRichText::AddInner(InnerContents& inner, bool)
     }
 }
 
+void CRichText::MovePaint(const qv_matrix& movement)
+{
+    std::map<CTextStyle*, CTextStyle*> moved;
+    bool has_changed = false;
+    std::vector<TextRunPtr> runs;
+    for (const TextRunPtr& run : body_.runs.GetList()) {
+        const auto [known, is_new] = moved.try_emplace(run->style);
+        if (is_new) known->second = &run->style->CloneMoved(movement);
+        has_changed |= known->second != run->style;
+        runs.push_back(known->second == run->style ? run : run->WithStyle(*known->second));
+    }
+    if (has_changed) EditBody([&](TextBody& body) { body.runs.Exchange(0, runs.size(), runs); });
+}
+
 CBaseObject& CRichText::Clone(CRichCollection& owner)
 {
     CRichContent& target = owner.GetRootContent();

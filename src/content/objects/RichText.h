@@ -42,6 +42,7 @@ public:
     CBaseObject& Clone(CRichCollection& owner) override;
     CMarkInfo* SetMarkTag(std::u16string_view tag) override;
     void AddInner(InnerContents& inner, bool open) override;
+    void MovePaint(const qv_matrix& movement) override;
 
     // For the library
 

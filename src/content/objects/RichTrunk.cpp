@@ -1,6 +1,8 @@
 #include "content/objects/RichTrunk.h"
 
+#include "content/objects/ContentWalk.h"
 #include "content/objects/RichGroup.h"
+#include "content/paint/Path.h"
 
 namespace QV::Content {
 
@@ -38,10 +40,10 @@ IRichObject* CRichTrunk::GetObject() const
     return IsValid() ? &object_.GetInterface() : nullptr;
 }
 
-qv_matrix CRichTrunk::GetOuterMatrix() const
+qv_matrix CRichTrunk::GetContentView(std::size_t level) const
 {
-    qv_matrix matrix = object_.GetOwner().GetContentMatrix();
-    for (std::size_t level = 0; level < composites_.size(); ++level)
+    qv_matrix matrix;
+    for (; level < composites_.size(); ++level)
         matrix *= contents_[level]->GetBaseMatrix() * composites_[level]->GetContentMatrix();
     return matrix * contents_.back()->GetViewMatrix();
 }
@@ -56,6 +58,39 @@ void CRichTrunk::Transform(const qv_matrix& matrix)
 {
     CheckValid();
     object_.TransformBelow(GetOuterMatrix(), matrix);
+}
+
+void CRichTrunk::TransformWithPaint(const qv_matrix& matrix)
+{
+    CheckValid();
+    const ISmartPtr<Viewer::IUndoTransaction> step = BeginStep(object_.GetRootContent());
+    const qv_matrix view = GetContentView(0);
+    if (view.IsInvertible()) {
+        const qv_matrix movement = view * matrix * view.GetInverse();
+        VisitObject(object_, [&](CBaseObject& object) { object.MovePaint(movement); });
+    }
+    Transform(matrix);
+}
+
+qv_rect CRichTrunk::GetSeenBounds(const qv_matrix& turn)
+{
+    CheckValid();
+    const qv_rect bounds = object_.GetInterface().GetBounds(GetMatrix() * turn);
+    qv_rect seen = bounds;
+    CBaseObject* holder = &object_;
+    for (std::size_t level = 0; level < contents_.size(); ++level) {
+        const qv_matrix view = GetContentView(level) * turn;
+        for (; holder; holder = holder->GetOwner().GetHolder()) {
+            const CPath* clip = holder->GetLook().clip;
+            if (!clip) continue;
+            qv_rect area = clip->GetBounds();
+            area.Transform(holder->GetInnerMatrix() * holder->GetContentMatrix() * view);
+            seen = seen.Intersect(area);
+        }
+        if (level < composites_.size()) holder = composites_[level];
+    }
+    // Even what is cut away has a place.
+    return seen.IsEmpty() ? bounds : seen;
 }
 
 IRichComposite* CRichTrunk::GetComposite(std::int32_t index) const

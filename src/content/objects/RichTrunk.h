@@ -27,11 +27,18 @@ public:
 
     /// One more level: a composite that shows the outermost content so far. Code 0x4008 for any other.
     void AddLevel(CRichComposite& composite);
+    /// As `Transform`, and gradients and patterns go with the object.
+    void TransformWithPaint(const qv_matrix& matrix);
+    /// What is seen of the object: its bounds within its clip and those of all that holds it. `turn` comes behind the
+    /// object's matrix.
+    qv_rect GetSeenBounds(const qv_matrix& turn = {});
 
 private:
     void CheckValid() const;
     /// Of what holds the object, down to the root content's view.
-    qv_matrix GetOuterMatrix() const;
+    qv_matrix GetOuterMatrix() const { return object_.GetOwner().GetContentMatrix() * GetContentView(0); }
+    /// From the content at a level, of which the innermost is 0.
+    qv_matrix GetContentView(std::size_t level) const;
 
     CBaseObject& object_;
     /// From the innermost on. The last content is the root.

@@ -67,6 +67,15 @@ void CRichVector::Paint::AddInner(InnerContents& inner) const
     if (stroke) stroke->AddInner(inner);
 }
 
+void CRichVector::MovePaint(const qv_matrix& movement)
+{
+    Paint moved = paint_;
+    if (moved.fill) moved.fill = &moved.fill->CloneMoved(movement);
+    if (moved.stroke) moved.stroke = &moved.stroke->CloneMoved(movement);
+    if (moved.fill == paint_.fill && moved.stroke == paint_.stroke) return;
+    EditPaint(*this, [&](Paint& paint) { paint = moved; });
+}
+
 CBaseObject& CRichVector::Clone(CRichCollection& owner)
 {
     CRichContent& target = owner.GetRootContent();

@@ -40,6 +40,7 @@ public:
 
     qv_rect GetOwnBounds() override;
     void AddInner(InnerContents& inner, bool) override { paint_.AddInner(inner); }
+    void MovePaint(const qv_matrix& movement) override;
     CBaseObject& Clone(CRichCollection& owner) override;
 
 private:

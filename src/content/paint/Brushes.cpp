@@ -58,6 +58,17 @@ static Brush* StartCopy(const Brush& source, CRichContent& target, Arguments&&..
     return copy;
 }
 
+template<class Brush>
+static CBaseBrush& MakeMoved(const Brush& source, const qv_matrix& movement)
+{
+    CRichContent& content = source.GetRootContent();
+    Brush& copy = *content.GetHeap().New<Brush>(content);
+    typename Brush::State state = source.GetState();
+    state.matrix *= movement;
+    copy.SetState(state);
+    return copy;
+}
+
 // Solid ones.
 
 CSolidBrush::CSolidBrush(CRichContent& content, const CColorValue& color) : CBrush(content)
@@ -184,6 +195,11 @@ void CLinearGradientBrush::SetEndPoint(const qv_point& point)
     Change([&] { state_.end = ToFloats(point); });
 }
 
+CBaseBrush& CLinearGradientBrush::CloneMoved(const qv_matrix& movement)
+{
+    return MakeMoved(*this, movement);
+}
+
 CBaseBrush& CLinearGradientBrush::CloneTo(CRichContent& target)
 {
     return CloneGradient(*this, target);
@@ -197,6 +213,11 @@ void CRadialGradientBrush::SetFirstCircle(const SCircle& circle)
 void CRadialGradientBrush::SetSecondCircle(const SCircle& circle)
 {
     Change([&] { state_.second = circle; });
+}
+
+CBaseBrush& CRadialGradientBrush::CloneMoved(const qv_matrix& movement)
+{
+    return MakeMoved(*this, movement);
 }
 
 CBaseBrush& CRadialGradientBrush::CloneTo(CRichContent& target)
@@ -253,6 +274,11 @@ void CPatternBrush::AddInner(InnerContents& inner) const
 {
     if (state_.content || state_.source) inner.push_back({state_.content, state_.source});
     if (state_.nested) state_.nested->AddInner(inner);
+}
+
+CBaseBrush& CPatternBrush::CloneMoved(const qv_matrix& movement)
+{
+    return MakeMoved(*this, movement);
 }
 
 CBaseBrush& CPatternBrush::CloneTo(CRichContent& target)
@@ -319,6 +345,11 @@ void CImageBrush::SetViewbox(const qv_rect& part)
 void CImageBrush::SetViewport(const qv_rect& place)
 {
     Edit(*this, [&] { state_.viewport = place; });
+}
+
+CBaseBrush& CImageBrush::CloneMoved(const qv_matrix& movement)
+{
+    return MakeMoved(*this, movement);
 }
 
 CBaseBrush& CImageBrush::CloneTo(CRichContent& target)

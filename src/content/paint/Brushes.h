@@ -40,6 +40,8 @@ public:
     virtual IBrush& GetInterface() = 0;
     /// In another content a copy, the same one for all who share this brush.
     virtual CBaseBrush& CloneTo(CRichContent& target) = 0;
+    /// A copy that lies elsewhere in the same content; solid ones answer themselves.
+    virtual CBaseBrush& CloneMoved(const qv_matrix& movement) = 0;
     /// Of pattern cells: see `CBaseObject::AddInner`.
     virtual void AddInner(InnerContents&) const {}
     void NotifyChanged() { content_.MarkModified(); }
@@ -117,6 +119,7 @@ public:
     /// For what a page gives: the colour then is what it looks like on a screen.
     void SetOriginalColor(const SOriginalColor& original);
     CBaseBrush& CloneTo(CRichContent& target) override;
+    CBaseBrush& CloneMoved(const qv_matrix&) override { return *this; }
 };
 
 class CColorStops final : public IColorStops {
@@ -215,6 +218,7 @@ public:
     qv_point GetEndPoint() const override { return {state_.end.x, state_.end.y}; }
     void SetEndPoint(const qv_point& point) override;
     CBaseBrush& CloneTo(CRichContent& target) override;
+    CBaseBrush& CloneMoved(const qv_matrix& movement) override;
 };
 
 struct SRadialValues : SGradientValues {
@@ -231,6 +235,7 @@ public:
     SCircle GetSecondCircle() const override { return state_.second; }
     void SetSecondCircle(const SCircle& circle) override;
     CBaseBrush& CloneTo(CRichContent& target) override;
+    CBaseBrush& CloneMoved(const qv_matrix& movement) override;
 };
 
 struct SPatternValues : SBrushValues {
@@ -263,6 +268,7 @@ public:
     /// The same, though its tiles stand elsewhere by now.
     PDF::IObject* GetCell() const { return state_.source; }
     CBaseBrush& CloneTo(CRichContent& target) override;
+    CBaseBrush& CloneMoved(const qv_matrix& movement) override;
     void AddInner(InnerContents& inner) const override;
 };
 
@@ -293,6 +299,7 @@ public:
     qv_rect GetViewport() const override { return state_.viewport; }
     void SetViewport(const qv_rect& place) override;
     CBaseBrush& CloneTo(CRichContent& target) override;
+    CBaseBrush& CloneMoved(const qv_matrix& movement) override;
 };
 
 } // namespace QV::Content

@@ -248,6 +248,13 @@ TextRunPtr TextRun::CloneTo(CRichContent& target) const
     return Share(std::move(copy));
 }
 
+TextRunPtr TextRun::WithStyle(CTextStyle& other) const
+{
+    TextRun copy = *this;
+    copy.style = &other;
+    return Share(std::move(copy));
+}
+
 std::vector<CodedPart> GetCodedParts(const TextRun& run)
 {
     const auto units = std::uint32_t(run.text.size());

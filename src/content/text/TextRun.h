@@ -91,6 +91,8 @@ struct TextRun : TextRunFrame {
     bool IsGap() const { return gap != 0 && HasDocumentCodes(); }
     bool HasGlyphIndices() const { return HasCodes() && !style->GetDocumentFont(); }
     TextRunPtr CloneTo(CRichContent& target) const;
+    /// The same letters in a style that has this one's font.
+    TextRunPtr WithStyle(CTextStyle& other) const;
 };
 
 /// Codes of the document's font that the style has. Those without a text read as "?".

@@ -105,6 +105,14 @@ CTextStyle& CTextStyle::FindStandIn(State&& state)
     return made;
 }
 
+CTextStyle& CTextStyle::CloneMoved(const qv_matrix& movement)
+{
+    State moved = state_;
+    if (moved.fill) moved.fill = &moved.fill->CloneMoved(movement);
+    if (moved.stroke) moved.stroke = &moved.stroke->CloneMoved(movement);
+    return moved.fill == state_.fill && moved.stroke == state_.stroke ? *this : Create(content_, std::move(moved));
+}
+
 CTextStyle& CTextStyle::CloneTo(CRichContent& target)
 {
     if (&target == &content_) return *this;

@@ -104,6 +104,8 @@ public:
     CTextStyle& WithLineHeight(double height);
     /// In another content a copy, the same one for all who share this style.
     CTextStyle& CloneTo(CRichContent& target);
+    /// See `CBaseBrush::CloneMoved`; this one for plain colours.
+    CTextStyle& CloneMoved(const qv_matrix& movement);
 
 private:
     CTextStyle& FindStandIn(State&& state);

@@ -239,10 +239,11 @@ void CCanvas::SetRotation(std::uint32_t degrees)
     if (GetPageCount() == 0) return;
     if (turns_sides) return Relayout(false);
     // Pages stay where they are, and so does the view.
-    ++change_;
+    const std::uint64_t change = ++change_;
     anchor_.reset();
     ChooseCache();
     RaiseEvent(EventCode::Repaint);
+    if (change == change_) media_.UpdatePosition();
 }
 
 CPageLayout::Line CCanvas::GetLine() const

@@ -53,6 +53,9 @@ void CMediaPlace::UpdatePosition()
     if (!session) return;
     qv_rect place = rect_;
     place.Transform(canvas_.GetPageViewMatrix(page_));
+    qv_rect page;
+    // Where other pages are shown, it goes out of sight until its own one is back.
+    if (!canvas_.GetPageRect(page_, page)) place.x = -place.width - 1;
     session->SetVideoRect(place);
     session->RepaintVideo();
 }

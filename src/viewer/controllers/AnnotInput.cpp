@@ -73,11 +73,21 @@ bool CAnnotInteraction::SendMouse(std::int32_t x, std::int32_t y, std::uint32_t 
         }
     }
     if (notes && notes->OnMouse(x, y, message, NoteInput::Icons)) return true;
+    // Who opens a note by a double click doesn't want to close it with the second one.
+    if (kind == Pointer::LeftDoubleClick && IsOnOpenNote(x, y)) return true;
     if (kind == Pointer::Move)
         OnHover(x, y);
     else
         OnButton(x, y, kind);
     return false;
+}
+
+bool CAnnotInteraction::IsOnOpenNote(std::int32_t x, std::int32_t y)
+{
+    const ControlPtr control = GetFocusControl();
+    if (!IsPopup(control) || !control->IsVisible()) return false;
+    const CAnnotFinder::Found found = finder_.Find(x, y);
+    return found.annotation && ToAnnot(*found.annotation) == GetFocusObject();
 }
 
 std::optional<bool> CAnnotInteraction::SendMouseToFocus(std::int32_t x, std::int32_t y, std::uint32_t message)

@@ -103,6 +103,7 @@ private:
     bool SendMouseToPopup(std::int32_t x, std::int32_t y, std::uint32_t message);
     bool SendMouse(std::int32_t x, std::int32_t y, std::uint32_t message);
     /// Nothing when others may have it as well.
+    bool IsOnOpenNote(std::int32_t x, std::int32_t y);
     std::optional<bool> SendMouseToFocus(std::int32_t x, std::int32_t y, std::uint32_t message);
     bool PressControl(std::int32_t x, std::int32_t y, std::uint32_t message);
     void MoveOverControls(std::int32_t x, std::int32_t y, std::uint32_t message);

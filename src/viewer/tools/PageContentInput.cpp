@@ -198,7 +198,10 @@ bool CToolPageContent::OnRelease(std::int32_t x, std::int32_t y, std::uint32_t m
 {
     if (!std::exchange(is_busy_, false)) return false;
     if (IsInserting() && hit_ == TrackerHit::None) {
-        if (tracker_.IsTracking()) DriveTracker(x, y, message);
+        if (tracker_.IsTracking()) {
+            DriveTracker(x, y, message);
+            KeepMarkedRect();
+        }
         Announce(Completed);
     } else {
         EndDrag(x, y, message);
@@ -208,6 +211,17 @@ bool CToolPageContent::OnRelease(std::int32_t x, std::int32_t y, std::uint32_t m
     was_moved_ = false;
     RedrawOverlay();
     return false;
+}
+
+/// With Control or Shift it isn't the one between press and release.
+void CToolPageContent::KeepMarkedRect()
+{
+    qv_rect marked = tracker_.GetTrackedRect(false);
+    marked.Transform(GetContentMatrix());
+    const qv_point low = marked.GetOrigin(), high = marked.GetTopRight();
+    const bool goes_left = current_.x < press_.x, goes_up = current_.y < press_.y;
+    press_ = {goes_left ? high.x : low.x, goes_up ? high.y : low.y};
+    current_ = {goes_left ? low.x : high.x, goes_up ? low.y : high.y};
 }
 
 template<class Edit>
@@ -250,11 +264,11 @@ void CToolPageContent::TransformSelection()
 {
     const qv_matrix drag = tracker_.GetMatrix();
     if (selection_.size() > 1) {
-        for (const TrunkPtr& object : selection_) object->Transform(drag);
+        for (const TrunkPtr& object : selection_) static_cast<CRichTrunk&>(*object).TransformWithPaint(drag);
         return;
     }
-    IObjectTrunk& object = *selection_.front();
-    const CRichShapeTool::Frame frame = CRichShapeTool::ComputeFrame(object);
+    auto& object = static_cast<CRichTrunk&>(*selection_.front());
+    const CRichShapeTool::Frame frame = GetFrame();
     auto* composite = dynamic_cast<IRichComposite*>(object.GetObject());
     if (mode_ == ContentMode::EditComposite && composite) {
         if (hit_ != TrackerHit::Rotation) ResizeComposite(*composite, frame);
@@ -262,13 +276,13 @@ void CToolPageContent::TransformSelection()
     }
     const qv_point center = frame.rect.GetCenter();
     if (hit_ == TrackerHit::Inside) {
-        object.Transform(drag);
+        object.TransformWithPaint(drag);
     } else if (hit_ == TrackerHit::Rotation) {
-        object.Transform(qv_matrix().RotateAt(center, tracker_.GetTotalAngle() - frame.angle, true));
+        object.TransformWithPaint(qv_matrix().RotateAt(center, tracker_.GetTotalAngle() - frame.angle, true));
     } else {
         // Along its own sides, and it stays turned as it is.
-        object.Transform(qv_matrix().RotateAt(center, -frame.angle, true) * drag *
-                         qv_matrix().RotateAt(center, frame.angle, true));
+        object.TransformWithPaint(qv_matrix().RotateAt(center, -frame.angle, true) * drag *
+                                  qv_matrix().RotateAt(center, frame.angle, true));
     }
 }
 
@@ -298,11 +312,11 @@ bool CToolPageContent::OnDoubleClick(std::int32_t x, std::int32_t y, std::uint32
     if (mode_ != ContentMode::Select || GetPageAt(x, y, point) < 0) return false;
     pointer_ = {x, y};
     press_ = current_ = point;
-    Announce(DoubleClicked);
+    const ToolAnswer answer = Announce(DoubleClicked);
     // Who opens a text this way goes on where the click was.
     if (const TextControlPtr control = text_control_)
         Take(control->OnMouse(x, y, Pointer::WithKind(message, Pointer::LeftPress)));
-    return false;
+    return answer == ToolAnswer::Gone || mode_ != ContentMode::Select;
 }
 
 } // namespace QV::Viewer

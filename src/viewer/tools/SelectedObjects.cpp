@@ -110,7 +110,7 @@ TrunkPtr ChooseFound(IObjectFinder& finder, const qv_point& point)
     TrunkPtr best;
     std::pair<double, double> least;
     while (const TrunkPtr found = finder.FindNext()) {
-        const qv_rect bounds = found->GetObject()->GetBounds(found->GetMatrix());
+        const qv_rect bounds = static_cast<CRichTrunk&>(*found).GetSeenBounds();
         qv_point nearest = point;
         bounds.ClampPoint(nearest);
         const std::pair place((nearest - point).GetLength(), bounds.width * bounds.height);

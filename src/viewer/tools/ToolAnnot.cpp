@@ -187,6 +187,13 @@ qv_rect CToolAnnot::GetSelectionRect() const
 {
     if (selection_.empty()) return {};
     qv_rect rect = tracker_.GetObjectRect();
+    // Between drags the frame follows with the next drawing, and hosts ask before.
+    if (!tracker_.IsTracking()) {
+        rect = {};
+        for (const Selected& selected : selection_)
+            if (selected.change != Change::Removed)
+                rect.UnionNonEmpty(GetAnnotRect(CAnnotInfo(GetDictionary(*selected.annotation))));
+    }
     rect.Transform(place_.display);
     return rect;
 }

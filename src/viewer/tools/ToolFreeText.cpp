@@ -228,13 +228,19 @@ bool CToolFreeText::OnRelease(std::int32_t x, std::int32_t y, std::uint32_t mess
     // Whatever goes wrong below, the drag is over.
     const Handle handle = std::exchange(handle_, Handle::None);
     const bool creates = tracker_.IsCreating();
+    const qv_point way = (press_ - current_).Abs();
+    const bool was_dragged = way.x > DragThresholdOnPage || way.y > DragThresholdOnPage;
     tracker_.OnMouseEvent(x, y, message);
     if (creates)
         EndBox();
-    else if (annotation_ && !((press_ - current_).GetLength() < GeometryTolerance))
+    else if (annotation_ && was_dragged)
         EndDrag(handle);
     tracker_.SetCreating(false);
     SetControlFocus(true);
+    // Beside the letters the box can be dragged; who only clicks there wants the caret near it.
+    if (!creates && !was_dragged && handle == Handle::None)
+        for (const std::uint32_t kind : {Pointer::LeftPress, Pointer::LeftRelease})
+            SendToControl(x, y, Pointer::WithKind(message, kind));
     RefreshDocument();
     return true;
 }

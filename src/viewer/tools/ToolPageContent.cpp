@@ -391,9 +391,15 @@ void CToolPageContent::DrawSelection(Graphics::IDrawingContextEx& context)
     context.DrawLine({center.x, center.y - reach}, {center.x, center.y + reach}, style);
 }
 
+/// The size of a composite is that of its content, seen or not.
+CRichShapeTool::Frame CToolPageContent::GetFrame() const
+{
+    return CRichShapeTool::ComputeFrame(*selection_.front(), mode_ != ContentMode::EditComposite);
+}
+
 void CToolPageContent::DrawObjectFrame(Graphics::IDrawingContextEx& context)
 {
-    const CRichShapeTool::Frame frame = CRichShapeTool::ComputeFrame(*selection_.front());
+    const CRichShapeTool::Frame frame = GetFrame();
     if (!tracker_.IsTracking()) {
         tracker_.SetObjectAngle(frame.angle);
         tracker_.SetRect(frame.rect);
@@ -409,7 +415,7 @@ void CToolPageContent::DrawBounds(Graphics::IDrawingContextEx& context, std::opt
     if (!tracker_.IsTracking()) {
         tracker_.SetObjectAngle(0);
         for (const TrunkPtr& entry : selection_) {
-            const qv_rect bounds = entry->GetObject()->GetBounds(entry->GetMatrix());
+            const qv_rect bounds = static_cast<CRichTrunk&>(*entry).GetSeenBounds();
             selection_.size() == 1 ? tracker_.SetRect(bounds) : void(tracker_.AddRect(bounds));
         }
     }

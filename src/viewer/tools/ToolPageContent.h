@@ -105,6 +105,7 @@ private:
     bool PressToInsert(std::int32_t x, std::int32_t y, std::uint32_t message, std::int32_t page);
     bool PressToSelect(std::int32_t x, std::int32_t y, std::uint32_t message, std::int32_t page);
     bool DriveTracker(std::int32_t x, std::int32_t y, std::uint32_t message);
+    void KeepMarkedRect();
     void EndDrag(std::int32_t x, std::int32_t y, std::uint32_t message);
     /// One step for undo. The host hears of it before and afterwards.
     template<class Edit>
@@ -116,6 +117,7 @@ private:
     void DrawTool(Graphics::IDrawingContextEx& context) override;
     void DrawInsertion(Graphics::IDrawingContextEx& context) const;
     void DrawSelection(Graphics::IDrawingContextEx& context);
+    CRichShapeTool::Frame GetFrame() const;
     void DrawObjectFrame(Graphics::IDrawingContextEx& context);
     void DrawBounds(Graphics::IDrawingContextEx& context, std::optional<std::uint32_t> edits);
     void DrawLine(Graphics::IDrawingContextEx& context, const LineEnds& ends);

@@ -94,7 +94,10 @@ void CToolStylus::AddPoint(const qv_point& point, std::uint32_t message)
 
 bool CToolStylus::OnMove(std::int32_t x, std::int32_t y, std::uint32_t message)
 {
-    if (!is_busy_) return false;
+    if (!is_busy_) {
+        if (page_ >= 0) current_ = ToPage(page_, x, y);
+        return false;
+    }
     if (IsOutOfReach(x, y, message)) return true;
     const qv_point point = ToPage(page_, x, y);
     const qv_point previous = std::exchange(current_, point);

@@ -79,15 +79,18 @@ qv_matrix CRichShapeTool::GetContentView() const
     return content_matrix_ * canvas_.GetPageViewMatrix(page_);
 }
 
-CRichShapeTool::Frame CRichShapeTool::ComputeFrame(IObjectTrunk& object)
+CRichShapeTool::Frame CRichShapeTool::ComputeFrame(IObjectTrunk& object, bool seen_only)
 {
-    IRichObject& target = *object.GetObject();
+    const qv_matrix place = object.GetMatrix();
+    const auto get_bounds = [&](const qv_matrix& turn) {
+        return seen_only ? static_cast<CRichTrunk&>(object).GetSeenBounds(turn)
+                         : object.GetObject()->GetBounds(place * turn);
+    };
     Frame frame;
-    frame.matrix = object.GetMatrix();
-    frame.rect = target.GetBounds(frame.matrix);
-    frame.angle = Graphics::GetMatrixRotationAngle(frame.matrix);
-    frame.matrix.RotateAt(frame.rect.GetCenter(), -frame.angle, true);
-    frame.rect = target.GetBounds(frame.matrix);
+    frame.angle = Graphics::GetMatrixRotationAngle(place);
+    const qv_matrix turn = qv_matrix().RotateAt(get_bounds({}).GetCenter(), -frame.angle, true);
+    frame.matrix = place * turn;
+    frame.rect = get_bounds(turn);
     return frame;
 }
 
@@ -240,14 +243,19 @@ bool CRichShapeTool::SendToFrame(const qv_point& point, std::uint32_t message)
     return true;
 }
 
+void CRichShapeTool::MoveObject(const qv_matrix& matrix)
+{
+    static_cast<CRichTrunk&>(*object_).TransformWithPaint(matrix);
+}
+
 void CRichShapeTool::ApplyFrame(std::uint32_t hit)
 {
     const Frame frame = ComputeFrame(*object_);
     if (hit == TrackerHit::Inside) {
-        object_->Transform(tracker_.GetMatrix());
+        MoveObject(tracker_.GetMatrix());
     } else if (hit == TrackerHit::Rotation) {
         const double angle = tracker_.GetTotalAngle() - frame.angle;
-        object_->Transform(qv_matrix().RotateAt(frame.rect.GetCenter(), angle, true));
+        MoveObject(qv_matrix().RotateAt(frame.rect.GetCenter(), angle, true));
     } else {
         // Its own points move, so that it stays turned as it is.
         CPath& path = CPath::Create(vector_->GetRootContent());
@@ -381,12 +389,11 @@ bool CRichShapeTool::ReleaseShape(const qv_point& point)
     is_dragging_ = has_moved_ = false;
     handle_ = -1;
     step_ = nullptr;
-    if (is_creating_) {
+    owner_.Invalidate(true);
+    if (is_creating_)
         owner_.NotifyShapeCreated();
-    } else {
-        owner_.Invalidate(true);
+    else
         owner_.NotifyShapeChanged();
-    }
     return true;
 }
 

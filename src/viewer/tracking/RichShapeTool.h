@@ -57,7 +57,8 @@ public:
     /// The point lies beside the object.
     bool IsOutside(const qv_point& point) const;
 
-    static Frame ComputeFrame(Content::IObjectTrunk& object);
+    /// Around what is seen, or around all that the object paints.
+    static Frame ComputeFrame(Content::IObjectTrunk& object, bool seen_only = true);
     /// Moves the points of the only figure of a path, through a path of its own, so that it can be undone.
     static void MoveVertices(Content::CRichVector& vector, const std::vector<qv_point>& vertices, bool closed);
 
@@ -87,6 +88,7 @@ private:
     std::int32_t FindEdge(const qv_point& point) const;
     qv_point ToFigure(const qv_point& point, bool snaps) const;
     void WriteVertices(const std::vector<qv_point>& vertices);
+    void MoveObject(const qv_matrix& matrix);
     void ApplyFrame(std::uint32_t hit);
 
     IShapeToolOwner& owner_;

@@ -116,6 +116,12 @@ private:
     bool UseKey(const OS::KeyInput& input);
     bool NavigateByKey(std::uint32_t key, std::uint32_t flags);
     void TurnPage(bool back);
+    std::int32_t GetScrollTarget(bool vertical, ScrollCode code, std::int32_t position) const;
+    /// Nothing is left to be scrolled that way.
+    bool IsAtEnd(bool vertical, ScrollCode code, std::int32_t position) const;
+    bool GoToNextLine(bool vertical, bool back);
+    bool GoToLineOf(std::int32_t page, bool vertical, bool at_end);
+    bool LeaveLine(ScrollCode code);
     void ScrollBy(std::int32_t dx, std::int32_t dy);
 
     const std::uint32_t style_;

@@ -111,12 +111,14 @@ void CWinViewer::ScrollByWheel(bool is_horizontal, std::int32_t steps)
     const double step = viewer_->GetConfig().GetScrollStep();
     const double way = step * LinesOfNotch * steps * (is_horizontal ? 1 : -1);
     const std::int32_t position = is_vertical ? canvas_.GetScrollY() : canvas_.GetScrollX();
-    OnScroll(is_vertical, ScrollCode::Track, ClampTo<std::int32_t>(position + way));
+    const std::int32_t next = ClampTo<std::int32_t>(position + way);
+    const bool is_along_lines = is_vertical == canvas_.GetHorizontal();
+    if (is_along_lines && IsAtEnd(is_vertical, ScrollCode::Track, next) && GoToNextLine(is_vertical, way < 0)) return;
+    OnScroll(is_vertical, ScrollCode::Track, next);
 }
 
-void CWinViewer::OnScroll(bool vertical, ScrollCode code, std::int32_t position)
+std::int32_t CWinViewer::GetScrollTarget(bool vertical, ScrollCode code, std::int32_t position) const
 {
-    const ISmartPtr<CWinViewer> hold(this);
     const double now = vertical ? canvas_.GetScrollY() : canvas_.GetScrollX();
     const std::uint32_t page = vertical ? viewer_->GetViewHeight() : viewer_->GetViewWidth();
     const std::int32_t size = vertical ? canvas_.GetDocumentHeight() : canvas_.GetDocumentWidth();
@@ -132,12 +134,41 @@ void CWinViewer::OnScroll(bool vertical, ScrollCode code, std::int32_t position)
     case ScrollCode::Start: next = 0; break;
     case ScrollCode::End: next = largest; break;
     }
-    next = std::clamp(next, 0.0, largest);
-    if (next == now) return;
+    return std::int32_t(std::clamp(next, 0.0, largest));
+}
+
+void CWinViewer::OnScroll(bool vertical, ScrollCode code, std::int32_t position)
+{
+    const ISmartPtr<CWinViewer> hold(this);
+    if (IsAtEnd(vertical, code, position)) return;
+    const std::int32_t next = GetScrollTarget(vertical, code, position);
     if (vertical)
-        canvas_.SetScrollY(std::int32_t(next));
+        canvas_.SetScrollY(next);
     else
-        canvas_.SetScrollX(std::int32_t(next));
+        canvas_.SetScrollX(next);
+}
+
+bool CWinViewer::IsAtEnd(bool vertical, ScrollCode code, std::int32_t position) const
+{
+    return GetScrollTarget(vertical, code, position) == (vertical ? canvas_.GetScrollY() : canvas_.GetScrollX());
+}
+
+/// False where the view has all lines of pages, or no other one. Who goes back arrives at the end of the line.
+bool CWinViewer::GoToNextLine(bool vertical, bool back)
+{
+    const std::int32_t columns = std::int32_t(canvas_.GetColumns()), page = canvas_.GetCurrentPage();
+    return GoToLineOf(page + (back ? -columns : columns), vertical, back);
+}
+
+bool CWinViewer::GoToLineOf(std::int32_t page, bool vertical, bool at_end)
+{
+    const std::int32_t last = std::int32_t(canvas_.GetPageCount()) - 1;
+    page = std::clamp(page, 0, std::max(last, 0));
+    qv_rect place;
+    if (last < 0 || canvas_.GetPageRect(page, place)) return false;
+    canvas_.GoToPagePoint(page, {0, 0});
+    if (canvas_.GetCurrentPage() == page && at_end) OnScroll(vertical, ScrollCode::End, 0);
+    return true;
 }
 
 // Keys
@@ -175,10 +206,22 @@ bool CWinViewer::NavigateByKey(std::uint32_t key, std::uint32_t flags)
                 {Key::Left, false, ScrollCode::LineBack},  {Key::Right, false, ScrollCode::LineForward}};
     for (const auto& row : keys) {
         if (row.key != key) continue;
-        OnScroll(row.is_vertical, row.code, 0);
+        if (!IsAtEnd(row.is_vertical, row.code, 0) || !LeaveLine(row.code)) OnScroll(row.is_vertical, row.code, 0);
         return true;
     }
     return false;
+}
+
+/// With the keys for pages, once the line of pages that is shown has ended.
+bool CWinViewer::LeaveLine(ScrollCode code)
+{
+    switch (code) {
+    case ScrollCode::PageBack: return GoToNextLine(true, true);
+    case ScrollCode::PageForward: return GoToNextLine(true, false);
+    case ScrollCode::Start: return GoToLineOf(0, true, false);
+    case ScrollCode::End: return GoToLineOf(std::int32_t(canvas_.GetPageCount()) - 1, true, true);
+    default: return false;
+    }
 }
 
 /// By as many pages as stand in a line.

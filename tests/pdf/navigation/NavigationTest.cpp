@@ -117,8 +117,19 @@ TEST(NamedDests, OldAndNewOnes)
     EXPECT_EQ(CodeOf([&] { dests->CreateDest(u"a"); }), Error::InvalidParam);
     dests->CreateDest(u"c")->SetPage(*page);
     EXPECT_EQ(dests->GetDest(u"c")->GetPage(), page);
-    for (const char16_t* name : {u"a", u"b", u"b", u"e", u"\u00E4", u"c", u"d", u"nowhere"}) dests->RemoveDest(name);
-    EXPECT_EQ(dests->GetCount(), 0u);
+    // The list that was read before goes along.
+    const auto list_names = [&] {
+        std::u16string listed;
+        for (std::uint32_t index = 0; index < dests->GetCount(); ++index) listed += dests->GetName(index);
+        return listed;
+    };
+    const std::pair<const char16_t*, const char16_t*> removals[] = {
+        {u"a", u"be\u00E4bcd"}, {u"b", u"be\u00E4cd"}, {u"b", u"e\u00E4cd"}, {u"e", u"\u00E4cd"},
+        {u"\u00E4", u"cd"},     {u"c", u"d"},          {u"nowhere", u"d"},   {u"d", u""}};
+    for (const auto& [name, left] : removals) {
+        dests->RemoveDest(name);
+        EXPECT_EQ(list_names(), left);
+    }
     EXPECT_EQ(document->GetCollections().GetCatalog().GetCount(), 2u);
 }
 

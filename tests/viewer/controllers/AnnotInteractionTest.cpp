@@ -99,6 +99,21 @@ TEST_F(ViewerAnnots, EventsComeInOrder)
     EXPECT_FALSE(editor);
 }
 
+TEST_F(ViewerAnnots, QuickClicksCountAll)
+{
+    viewer->GetCanvas().GoToPagePoint(1, {0, 0});
+    DrawView(*viewer);
+    const auto box = QueryInterface<IFieldButton>(document->GetFormFields()->FindNode(u"three"));
+    const qv_point point = qv_point(60, 40).Transformed(viewer->GetCanvas().GetPageViewMatrix(1));
+    const auto send = [&](std::uint32_t kind) { viewer->OnMouse(std::int32_t(point.x), std::int32_t(point.y), kind); };
+    for (const std::uint32_t press : {Pointer::LeftPress, Pointer::LeftDoubleClick, Pointer::LeftPress}) {
+        const bool was_on = box->IsChecked(0);
+        send(press);
+        send(Pointer::LeftRelease);
+        EXPECT_NE(box->IsChecked(0), was_on);
+    }
+}
+
 TEST_F(ViewerAnnots, TabEntersTheForm)
 {
     viewer->OnKey(Key::Tab, KeyFlag::Pressed | KeyFlag::Shift);
@@ -387,6 +402,10 @@ TEST_F(ViewerAnnots, NotesOpenAndCloseByClicks)
     Click(30, 260);
     EXPECT_FALSE(is_open());
     EXPECT_FALSE(is_stored_open());
+    Click(30, 260);
+    Send(30, 260, Pointer::LeftDoubleClick);
+    Send(30, 260, Pointer::LeftRelease);
+    EXPECT_TRUE(is_open()) << "many open everything by a double click";
 }
 
 } // namespace

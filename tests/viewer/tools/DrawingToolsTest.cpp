@@ -165,6 +165,10 @@ TEST_F(DrawingTools, APenWritesAndErases)
     ASSERT_EQ(image->GetStrokeCount(), 1u);
     EXPECT_NEAR(image->GetStroke(0)->GetWidth(), 100, 1);
     EXPECT_NE(GetColor({250, 100}), White);
+    // Hosts show where the pen is.
+    Send({400, 500}, Pointer::Move);
+    const qv_point seen = qv_point(400, 500).Transformed(GetPage()->GetDisplayMatrix(1, 0, 0, 0, 72));
+    EXPECT_NEAR((tool.GetPointerPosition() - seen).GetLength(), 0, 2);
     tool.SetEraseMode(true);
     Drag({{200, 50}, {200, 100}, {200, 150}});
     EXPECT_EQ(TakeActivities(), "80 80 ");

@@ -536,10 +536,17 @@ TEST_F(FieldControls, ClicksFindTheirLetterHoweverThePageIsTurned)
     for (const int widget : {0, 90, 180, 270})
         for (const int page : {0, 90, 180, 270}) {
             SCOPED_TRACE(testing::Message() << widget << ", " << page);
-            Open("/FT/Tx/V(abcdef)/Rect[100 100 200 200]/MK<</R " + std::to_string(widget) + ">>");
+            Open("/FT/Tx/V(abcdef)/Rect[100 100 220 160]/MK<</R " + std::to_string(widget) + ">>");
             qv_matrix view{2, 0, 0, -2, 0, 600};
             view.RotateAt({300, 300}, page, true);
             control->SetPlacement(view, {0, 0, 600, 600}, look);
+            // The field and nothing around it, where others are.
+            const std::pair<qv_point, bool> points[] = {
+                {{102, 102}, true}, {{218, 158}, true}, {{160, 165}, false}, {{160, 95}, false}, {{225, 130}, false}};
+            for (const auto& [point, is_hit] : points) {
+                const qv_point seen = point.Transformed(view);
+                EXPECT_EQ(control->HitTest(std::int32_t(seen.x), std::int32_t(seen.y)), is_hit) << point.x;
+            }
             Focus();
             auto& box = static_cast<IControlTextBox&>(*control);
             const CaretPlace place = *box.GetEditorLayout()->GetCaretRect(3);

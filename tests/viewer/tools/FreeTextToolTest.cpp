@@ -66,6 +66,26 @@ TEST_F(FreeTextTool, ABoxIsDrawnTypedIntoAndMoved)
     }
 }
 
+TEST_F(FreeTextTool, ABoxIsDraggedBesideItsLetters)
+{
+    ShowTool("", nullptr);
+    Drag({{100, 500}, {200, 400}, {300, 400}});
+    tool->GetTextEditor()->InsertText(u"Short");
+    DrawView(*viewer);
+    TakeActivities();
+    const qv_rect box = annotation->GetTextRect().value();
+    Drag({{200, 420}, {210, 430}, {250, 450}});
+    EXPECT_EQ(TakeActivities(), "41 40 ");
+    ExpectNear(annotation->GetTextRect().value(), {box.x + 50, box.y + 30, box.width, box.height});
+    // A click there sets the caret, and a drag on the letters marks them.
+    tool->GetTextEditor()->SetCaretPos(0);
+    Click({300, 470});
+    EXPECT_EQ(tool->GetTextEditor()->GetCaretPos(), 5u);
+    Drag({{154, 523}, {160, 523}, {220, 523}});
+    EXPECT_EQ(tool->GetTextEditor()->GetSelectedText(), u"Short");
+    EXPECT_EQ(TakeActivities(), "");
+}
+
 TEST_F(FreeTextTool, AClickMakesABoxOfUsualSize)
 {
     for (const char* page : {"", TurnedPage}) {

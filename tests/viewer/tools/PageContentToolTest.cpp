@@ -239,6 +239,83 @@ TEST_F(ContentTool, FormsShowAnotherPartOfTheirContent)
     }
 }
 
+TEST_F(ContentTool, WhatIsSeenOfAnObjectIsDragged)
+{
+    for (const char* page : {"", TurnedPage}) {
+        // Far larger than its clip, by itself and in a group.
+        for (const char* content :
+             {"q 100 400 100 50 re W n 1 0 0 rg 10 10 580 770 re f Q",
+              "q 100 400 100 50 re W n 1 0 0 rg 10 10 580 770 re f 1 0 0 rg 20 20 570 760 re f Q"}) {
+            ShowTool(page, content);
+            Click({150, 425});
+            ASSERT_EQ(tool->GetSelectionCount(), 1u) << content;
+            Drag({{150, 425}, {160, 430}, {350, 225}});
+            EXPECT_TRUE(IsRed(350, 225) && IsRed(395, 205) && !IsRed(150, 425) && !IsRed(440, 225)) << page << content;
+        }
+    }
+}
+
+TEST_F(ContentTool, ABallIsAsLargeAsItsGradient)
+{
+    Show("", {}, "q 1 0 0 1 300 300 cm /S sh Q",
+         "/Shading<</S<</ShadingType 3/ColorSpace/DeviceRGB/Coords[-10 10 2 0 0 32]"
+         "/Function<</FunctionType 2/Domain[0 1]/C0[1 0 0]/C1[1 0 0]/N 1>>>>>>");
+    tool = &Take<IToolPageContent>(ToolKind::PageContent);
+    tool->SetPageIndex(0);
+    Click({300, 310});
+    Drag({{300, 310}, {310, 300}, {100, 610}});
+    EXPECT_TRUE(IsRed(100, 600) && IsRed(120, 600) && !IsRed(300, 300));
+}
+
+TEST_F(ContentTool, GradientsAndPatternsGoWithTheirObject)
+{
+    const std::string shading = "/ShadingType 2/ColorSpace/DeviceRGB/Coords[100 0 200 0]/Extend[true true]"
+                                "/Function<</FunctionType 2/Domain[0 1]/C0[1 0 0]/C1[0 0 1]/N 1>>";
+    const std::string resources = std::string(FontResource) + "/Pattern<</P<</PatternType 2/Shading<<" + shading +
+                                  ">>>>>>/Shading<</S<<" + shading + ">>>>";
+    // A box, a bar that a clip makes of the gradient, and letters.
+    for (const char* content : {"/Pattern cs /P scn 100 200 100 50 re f", "q 100 200 100 50 re W n /S sh Q",
+                                "/Pattern cs /P scn BT /F1 120 Tf 100 180 Td (M) Tj ET"}) {
+        for (const char* page : {"", TurnedPage}) {
+            Show(page, {}, content, resources);
+            viewer->GetUndoStack().SetDepth(10);
+            tool = &Take<IToolPageContent>(ToolKind::PageContent);
+            tool->SetUndoRecording(true);
+            tool->SetPageIndex(0);
+            DrawView(*viewer);
+            const std::vector<int> color = GetColor({112, 225});
+            EXPECT_GT(color[0], 200) << content;
+            Click({112, 225});
+            ASSERT_EQ(tool->GetSelectionCount(), 1u) << content;
+            Drag({{112, 225}, {120, 230}, {262, 325}});
+            EXPECT_NEAR(GetColor({262, 325})[0], color[0], 5) << content << page;
+            // One step takes all back.
+            ASSERT_TRUE(viewer->GetUndoStack().Undo());
+            DrawView(*viewer);
+            EXPECT_EQ(GetColor({112, 225}), color) << content << page;
+            ASSERT_TRUE(viewer->GetUndoStack().Redo());
+            viewer->SetTool(ToolKind::None);
+            EXPECT_NEAR(GetColor({262, 325})[0], color[0], 5) << content << page;
+        }
+    }
+}
+
+TEST_F(ContentTool, NewShapesStayInView)
+{
+    ShowTool("");
+    tool->SetMode(ContentMode::DrawShape);
+    answer = [&](ViewerEvent&, std::uint32_t activity) {
+        if (activity != IToolPageContent::ShapeWanted) return;
+        auto& objects = tool->GetPageContent()->GetObjects();
+        auto& shape = objects.CreateShape(objects.GetCount(), std::uint32_t(QV::Content::ShapeKind::Rectangle));
+        auto& box = dynamic_cast<QV::Content::IRichVector&>(shape.GetChildren().GetItem(0));
+        box.SetFillBrush(&tool->GetPageContent()->CreateSolidBrush(CColorValue(ColorKind::RGB, {1, 0, 0})));
+        tool->Select(*shape.CreateTrunk(), true, true);
+    };
+    Drag({{400, 600}, {450, 550}, {500, 500}});
+    EXPECT_TRUE(IsRed(450, 550));
+}
+
 TEST_F(ContentTool, TheHostInserts)
 {
     ShowTool("/Rotate 90");
@@ -250,6 +327,14 @@ TEST_F(ContentTool, TheHostInserts)
     Drag({{400, 400}, {450, 450}, {500, 600}});
     EXPECT_EQ(TakeActivities(), "2 3 ");
     qv_rect expected(400, 400, 100, 200);
+    expected.Transform(GetPage()->GetDisplayMatrix(1, 0, 0, 0, 72));
+    ExpectNear(marked, expected);
+    // What is seen is what the host gets: a square, and one around the press.
+    Drag({{100, 100}, {150, 150}, {200, 300}}, Pointer::Control);
+    EXPECT_NEAR(marked.width, marked.height, 1);
+    EXPECT_NEAR(marked.width, 100, 2);
+    Drag({{300, 300}, {350, 350}, {350, 320}}, Pointer::Shift);
+    expected = {250, 280, 100, 40};
     expected.Transform(GetPage()->GetDisplayMatrix(1, 0, 0, 0, 72));
     ExpectNear(marked, expected);
     EXPECT_EQ(CodeOf([&] { tool->SetMode(ContentMode::EditText); }), Error::InvalidUse);

@@ -113,10 +113,18 @@ TEST_F(SelectingAnnots, MovesAllThatIsSelected)
         Show(page, Shapes);
         auto& tool = Take<IToolAnnot>(ToolKind::Annot);
         tool.SetMultiSelect(true);
+        // Hosts place their buttons beside what is selected, before it is drawn.
+        qv_rect told;
+        answer = [&](ViewerEvent&, std::uint32_t activity) {
+            if (activity == IToolAnnot::Begun) told = tool.GetSelectionRect();
+        };
         // The hidden one lies above.
         Click({180, 140});
         ASSERT_EQ(tool.GetSelectedCount(), 1u) << page;
         EXPECT_EQ(TakeActivities(), "5 2 ");
+        qv_rect expected(100, 100, 100, 50);
+        expected.Transform(GetPage()->GetDisplayMatrix(1, 0, 0, 0, 72));
+        ExpectNear(told, expected);
         // Between the pieces of marked text there is nothing.
         Click({200, 550}, Pointer::Control);
         EXPECT_EQ(tool.GetSelectedCount(), 0u);

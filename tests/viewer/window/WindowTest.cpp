@@ -171,4 +171,32 @@ TEST_F(BarWindowTest, BarsComeAndGoWithWhatCanBeScrolled)
     }
 }
 
+TEST_F(BarWindowTest, PagesOneByOneAreTurnedAtTheirEnd)
+{
+    Show(*Tools::MakeDocument({{300, 900}, {300, 900}, {300, 300}, {300, 300}}));
+    viewer_->GetConfig().SetViewMode(ViewMode::Single);
+    viewer_->GetConfig().Apply();
+    IViewerCanvas& canvas = viewer_->GetCanvas();
+    canvas.SetZoom(1);
+    screen_->Use("mousemove 400 400 click 1");
+    const auto is_at = [&](std::int32_t page, bool end) {
+        const std::int32_t last = std::max(canvas.GetDocumentHeight() - std::int32_t(viewer_->GetViewHeight()), 0);
+        return canvas.GetCurrentPage() == page && canvas.GetScrollY() == (end ? last : 0);
+    };
+    screen_->Use("key Next Next");
+    EXPECT_TRUE(is_at(0, true));
+    screen_->Use("click 5");
+    EXPECT_TRUE(is_at(1, false));
+    screen_->Use("click 4");
+    EXPECT_TRUE(is_at(0, true));
+    screen_->Use("key Next End Next Next");
+    EXPECT_TRUE(is_at(3, false)) << "pages that fit are turned at once";
+    screen_->Use("key Next");
+    EXPECT_TRUE(is_at(3, false));
+    screen_->Use("key Home");
+    EXPECT_TRUE(is_at(0, false));
+    screen_->Use("key End End");
+    EXPECT_TRUE(is_at(3, true));
+}
+
 } // namespace

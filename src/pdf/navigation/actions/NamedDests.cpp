@@ -9,6 +9,8 @@
 #include "pdf/navigation/KeptObject.h"
 #include "pdf/navigation/actions/Dest.h"
 
+#include <deque>
+
 namespace QV::PDF {
 
 namespace {
@@ -20,14 +22,14 @@ public:
     std::uint32_t GetCount() const override { return std::uint32_t(GetList().size()); }
     std::u16string GetName(std::uint32_t index) const override
     {
-        const std::vector<SName>& names = GetList();
+        const NameList& names = GetList();
         if (index >= names.size()) ThrowError(Error::OutOfRange);
         return names[index].text;
     }
     std::optional<std::u16string> GetNextName(bool restart) override
     {
         if (restart) next_ = 0;
-        const std::vector<SName>& names = GetList();
+        const NameList& names = GetList();
         return next_ < names.size() ? std::optional(names[next_++].text) : std::nullopt;
     }
     ISmartPtr<IDest> GetDest(std::u16string_view name) const override;
@@ -44,9 +46,13 @@ private:
         /// Null for a name that leads nowhere.
         IArray* array;
     };
-    using Place = std::vector<SName>::const_iterator;
+    /// Whoever removes all of them begins at the front.
+    using NameList = std::deque<SName>;
+    using Place = NameList::const_iterator;
 
-    const std::vector<SName>& GetList() const;
+    const NameList& GetList() const;
+    std::uint64_t GetChangeNumber() const { return catalog_->GetFactory().GetLifeMark().GetChangeNumber(); }
+    void ForgetName(std::u16string_view name, bool is_in_tree);
     /// In one of the two parts, which have an order of their own each.
     static Place Find(Place first, Place last, std::u16string_view name)
     {
@@ -62,7 +68,7 @@ private:
     CObjectHandle<IDictionary> catalog_;
     std::size_t next_ = AtEnd;
     // As the document was at its change number.
-    mutable std::vector<SName> names_;
+    mutable NameList names_;
     mutable std::size_t old_count_ = 0;
     mutable std::optional<std::uint64_t> change_number_;
 };
@@ -74,9 +80,9 @@ IArray* ReadPlace(IObject* value)
     return As<IArray>(value);
 }
 
-const std::vector<CNamedDests::SName>& CNamedDests::GetList() const
+const CNamedDests::NameList& CNamedDests::GetList() const
 {
-    const std::uint64_t number = catalog_->GetFactory().GetLifeMark().GetChangeNumber();
+    const std::uint64_t number = GetChangeNumber();
     if (change_number_ == number) return names_;
     names_.clear();
     if (IDictionary* old = catalog_->GetDictionary("Dests"))
@@ -129,16 +135,31 @@ void CNamedDests::RemoveDest(std::u16string_view name)
 {
     if (name.empty()) ThrowError(Error::InvalidParam);
     next_ = AtEnd;
-    if (RemoveFromCatalogTree(*catalog_, "Dests", name)) return;
-    IDictionary* old = catalog_->GetDictionary("Dests");
+    const bool is_listed = change_number_ == GetChangeNumber();
+    const bool is_in_tree = RemoveFromCatalogTree(*catalog_, "Dests", name);
+    IDictionary* old = is_in_tree ? nullptr : catalog_->GetDictionary("Dests");
     if (old && old->Remove(FindKeyOfText(*old, name)) && old->GetCount() == 0) catalog_->Remove("Dests");
+    if (is_listed) ForgetName(name, is_in_tree);
+}
+
+/// The list stays up to date, so that nobody has to read the others again.
+void CNamedDests::ForgetName(std::u16string_view name, bool is_in_tree)
+{
+    const Place tree = names_.begin() + std::ptrdiff_t(old_count_);
+    const Place first = is_in_tree ? tree : names_.begin(), last = is_in_tree ? names_.end() : tree;
+    const Place found = Find(first, last, name);
+    // Damaged files may have a name twice.
+    if (found == last || (found + 1 != last && found[1].text == name)) return;
+    names_.erase(found);
+    if (!is_in_tree) --old_count_;
+    change_number_ = GetChangeNumber();
 }
 
 std::optional<std::u16string> CNamedDests::FindNextName(const IRefObject& target,
                                                         std::optional<std::u16string_view> previous) const
 {
     const IDictionary& page = GetDictionaryOf(target, *catalog_);
-    const std::vector<SName>& names = GetList();
+    const NameList& names = GetList();
     const Place tree = names.begin() + std::ptrdiff_t(old_count_);
     Place place = names.begin();
     if (previous) {

@@ -155,7 +155,10 @@ void COptimizer::OptimizePageTree(std::uint32_t what)
 void COptimizer::CleanNamedDestinations(std::uint32_t what)
 {
     Change([&] {
-        if (what & Optimize::BrokenPlaces) CPlaceCleaner(properties_).CleanNames();
+        if (!(what & Optimize::BrokenPlaces)) return;
+        CPlaceCleaner cleaner(properties_);
+        cleaner.CleanNames();
+        cleaner.CleanArticles();
     });
 }
 

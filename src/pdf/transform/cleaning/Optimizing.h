@@ -58,7 +58,7 @@ constexpr std::uint32_t UnusedObjects = 0x40;
 constexpr std::uint32_t PageTree = 0x01;
 constexpr std::uint32_t Thumbnails = 0x02;
 
-// Names of places, bookmarks and links.
+// Names of places, bookmarks and links. Articles go with the names.
 /// Those that lead to no page of the document. Pages that were removed stay in the file as long as something leads to
 /// them.
 constexpr std::uint32_t BrokenPlaces = 0x01;

@@ -5,6 +5,7 @@
 #include "pdf/core/AnnotationTypes.h"
 #include "pdf/core/document/ActionChain.h"
 #include "pdf/core/document/CatalogTree.h"
+#include "pdf/navigation/Articles.h"
 #include "pdf/navigation/actions/Outline.h"
 #include "pdf/transform/cleaning/Optimizing.h"
 
@@ -135,6 +136,26 @@ void CPlaceCleaner::CleanLinks(std::uint32_t what)
                 Simplify(*link, what);
         }
         if (!broken.empty()) RemoveAnnotations(*page, std::move(broken));
+    }
+}
+
+void CPlaceCleaner::CleanArticles()
+{
+    const auto is_lost = [&](const ISmartPtr<IArticlePage>& bead) {
+        const IDictionary* page = QueryInterface<IDocObject>(bead.Get())->GetObject().GetDictionary("P");
+        return page && IsPage(*page) && !pages_.contains(page);
+    };
+    const ISmartPtr<IArticles> articles = properties_.GetArticles();
+    for (std::uint32_t thread = articles->GetCount(); thread-- > 0;) {
+        const ISmartPtr<IArticle> article = articles->GetThread(thread);
+        if (!article) continue;
+        bool has_changed = false;
+        for (std::uint32_t bead = article->GetBeadCount(); bead-- > 0;) {
+            if (!is_lost(article->GetBead(bead))) continue;
+            article->RemoveBead(bead);
+            has_changed = true;
+        }
+        if (has_changed && !article->GetBeadCount()) articles->RemoveThread(thread);
     }
 }
 

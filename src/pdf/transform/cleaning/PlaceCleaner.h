@@ -16,6 +16,8 @@ public:
     void CleanNames();
     void CleanOutlines(std::uint32_t what);
     void CleanLinks(std::uint32_t what);
+    /// Articles end where their pages do.
+    void CleanArticles();
 
 private:
     bool IsValid(IObject* place) const;

@@ -26,6 +26,7 @@ public:
     void SetFocus(bool focused, Viewer::IViewerEvents* events) override;
     InputResult OnMouse(std::int32_t x, std::int32_t y, std::uint32_t flags) override;
     InputResult OnKey(std::uint32_t key, std::uint32_t flags) override { return editor_.OnKey(key, flags); }
+    bool HitTest(std::int32_t x, std::int32_t y) const override { return editor_.IsPointInText(qv_point(x, y)); }
     /// With `force` the annotation is drawn anew in any case: its box has changed.
     void Commit(bool force) override;
     /// Colours and border; the text too, unless something was typed.

@@ -32,7 +32,12 @@ public:
 private:
     static TextRules MakeRules(const CWidgetDesign& design, PDF::IFieldText* field);
     void OnPlacementChanged() override;
-    qv_rect GetHitRect() const override { return box_; }
+    qv_rect GetHitRect() const override
+    {
+        qv_rect box = box_;
+        box.Transform(turn_);
+        return box;
+    }
     /// For this value, which a mask must not cut.
     void ChooseMask();
     /// With "\r" for each line end; under a mask what is typed into it.

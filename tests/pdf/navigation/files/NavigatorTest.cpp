@@ -147,6 +147,19 @@ TEST(Navigator, PackagesKeepWhatIsChanged)
     EXPECT_EQ(CodeOf([&] { resources->GetName(1); }), Error::OutOfRange);
     EXPECT_EQ(CodeOf([&] { package->LoadFromFile(FromUtf8(path)); }), Error::InvalidUse);
     EXPECT_EQ(CodeOf([&] { Load(folder.Write("no.nav", "no archive")); }), Error::InvalidFormat);
+
+    // One that was opened and changed goes like any other, and may come back.
+    resources->AddResource(u"notes.xml", Tools::MakeStream("<notes/>"));
+    package->GetXmlFile(u"notes.xml", false)->GetRoot()->SetAttribute(u"read", u"yes");
+    resources->RemoveResource(u"notes.xml");
+    package->SaveToFile(FromUtf8(path));
+    resources->AddResource(u"notes.xml", Tools::MakeStream("<notes/>"));
+    // A failed load leaves room for the next one.
+    ASSERT_TRUE(folder.Run("zip other.zip theirs.nav")) << folder.output;
+    const ISmartPtr<NAV::INavPackage> second = Make();
+    EXPECT_EQ(CodeOf([&] { second->LoadFromFile(FromUtf8(folder / "other.zip")); }), Error::InvalidParam);
+    second->LoadFromFile(FromUtf8(path));
+    EXPECT_EQ(second->GetNavigator()->GetName(), u"Deck of cards");
 }
 
 /// The same rules hold for both kinds.

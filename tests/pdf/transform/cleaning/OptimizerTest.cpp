@@ -4,6 +4,7 @@
 #include "pdf/core/document/ActionChain.h"
 #include "pdf/core/objects/StreamData.h"
 #include "pdf/core/objects/Tree.h"
+#include "pdf/navigation/Articles.h"
 #include "pdf/transform/cleaning/Optimizing.h"
 
 #include "pdf/PDFFiles.h"
@@ -34,7 +35,7 @@ struct SFile {
 std::vector<std::string> MakeFileWithLostPage()
 {
     return {"<</Type/Catalog/Pages 2 0 R/Outlines 5 0 R/OpenAction[4 0 R/Fit]/Dests<</lost[4 0 R/Fit]/good[3 0 R/Fit]>>"
-            "/StructTreeRoot 9 0 R>>",
+            "/StructTreeRoot 9 0 R/Threads[16 0 R 19 0 R]>>",
             "<</Type/Pages/Count 1/Kids[3 0 R]>>",
             "<</Type/Page/Parent 2 0 R/MediaBox[0 0 9 9]/StructParents 0/Annots[8 0 R 14 0 R]>>",
             "<</Type/Page/Parent 2 0 R/MediaBox[0 0 9 9]/StructParents 1/PieceInfo<</App(secret)>>>>",
@@ -47,7 +48,11 @@ std::vector<std::string> MakeFileWithLostPage()
             // A widget that no page shows any more.
             "<</S/Form/P 10 0 R/K<</Type/OBJR/Pg 3 0 R/Obj<</Type/Annot/Subtype/Widget/P 4 0 R>>>>>>",
             "<</Type/Annot/Subtype/Link/Rect[0 0 1 1]/A<</S/URI/URI(http://a.b)>>>>",
-            "<</Title(Child)/Parent 7 0 R/SE 11 0 R/A<</S/GoTo/D(good)>>>>"};
+            "<</Title(Child)/Parent 7 0 R/SE 11 0 R/A<</S/GoTo/D(good)>>>>",
+            // An article that goes on there, and one that is nowhere else.
+            "<</F 17 0 R>>", "<</T 16 0 R/P 3 0 R/N 18 0 R/V 18 0 R/R[0 0 1 1]>>",
+            "<</P 4 0 R/N 17 0 R/V 17 0 R/R[0 0 1 1]>>", "<</F 20 0 R>>",
+            "<</T 19 0 R/P 4 0 R/N 20 0 R/V 20 0 R/R[0 0 1 1]>>"};
 }
 
 } // namespace
@@ -73,6 +78,9 @@ TEST(Optimizer, RemovedPagesLeaveTheFile)
     IArray* annotations = file.document->GetPages()->GetPageList()[0]->GetArray("Annots");
     ASSERT_EQ(annotations->GetCount(), 1u);
     EXPECT_EQ(annotations->GetDictionary(0)->GetDictionary("A")->GetNameValue("S"), "URI");
+
+    ASSERT_EQ(file.document->GetArticles()->GetCount(), 1u);
+    EXPECT_EQ(file.document->GetArticles()->GetThread(0)->GetBeadCount(), 1u);
 
     // Marks keep their numbers.
     IDictionary* root = catalog.GetDictionary("StructTreeRoot");
