@@ -5,6 +5,12 @@
 #include "../XPS.h"
 #include "FreePath.h"
 #include "pdf/core/document/DocProperties.h"
+#include "platform/Application.h"
+
+#include <filesystem>
+
+#include <sys/stat.h>
+#include <unistd.h>
 
 namespace Host {
 
@@ -36,7 +42,17 @@ static ISmartPtr<XPS::IPackageEx> OpenForEdits(const std::string& file)
     return package && IsWhole(*package) && !package->GetSignatures().GetFirstSignature() ? package : nullptr;
 }
 
-CViewFile::CViewFile(const CArguments& arguments) : path_(arguments.GetFile()), package_(OpenForEdits(path_))
+static FileState GetState(const std::string& path)
+{
+    struct stat status;
+    if (::stat(path.c_str(), &status) != 0) return std::nullopt;
+    return std::tuple(status.st_dev, status.st_ino, status.st_size, status.st_mtim.tv_sec, status.st_mtim.tv_nsec);
+}
+
+CViewFile::CViewFile(const CArguments& arguments)
+    : path_(arguments.GetFile()),
+      state_(GetState(path_)),
+      package_(OpenForEdits(path_))
 {
     if (package_) return;
     pdf_ = OpenDocument(arguments);
@@ -55,9 +71,30 @@ bool CViewFile::IsModified() const
     return package_ ? package_->IsModified() : pdf_->GetProperties().IsModified();
 }
 
+std::string CViewFile::DescribeObstacle() const
+{
+    const std::string name = std::filesystem::path(path_).filename();
+    const FileState state = GetState(path_);
+    if (state && state != state_) return name + " was changed meanwhile";
+    const std::string folder = DescribeClosedFolder(path_);
+    return folder.empty() && state && ::access(path_.c_str(), W_OK) != 0 ? name + " can't be written to" : folder;
+}
+
 std::string CViewFile::GetSavePath() const
 {
-    return package_ || !pdf_->GetFileName().empty() ? path_ : FindFreePath(path_, ".pdf");
+    if (!package_ && pdf_->GetFileName().empty()) return FindFreePath(path_, ".pdf");
+    return DescribeObstacle().empty() ? path_ : FindFreePath(path_, std::filesystem::path(path_).extension());
+}
+
+/// The document goes on with the file that it was read from: others may write into the new one at any time.
+void CViewFile::WriteUpdate(const std::string& path) const
+{
+    EntryPoint()->GetFactory().ReplaceFile(DecodePath(path), [&](const StreamPtr& file) {
+        pdf_->SaveIncrementalToStream(file);
+        // What is still being edited has entered the document by now.
+        if (!IsModified()) ThrowError(Error::InvalidUse);
+    });
+    pdf_->GetProperties().GetSaveOptions().is_modified = false;
 }
 
 void CViewFile::Write(const std::string& path) const
@@ -65,13 +102,15 @@ void CViewFile::Write(const std::string& path) const
     if (package_)
         package_->SaveFile(DecodePath(path));
     else if (pdf_->CanSaveIncrementally())
-        pdf_->SaveIncrementalToFile(DecodePath(path));
+        WriteUpdate(path);
     else
         pdf_->SaveToFile(DecodePath(path));
 }
 
 CViewFile::SaveResult CViewFile::Save()
 {
+    const bool is_converted = !package_ && pdf_->GetFileName().empty();
+    const std::string obstacle = is_converted ? DescribeClosedFolder(path_) : DescribeObstacle();
     const std::string path = GetSavePath();
     const bool is_update = package_ || pdf_->CanSaveIncrementally();
     try {
@@ -80,10 +119,13 @@ CViewFile::SaveResult CViewFile::Save()
     } catch (const CException& error) {
         // Saving writes what is still being edited, so that only now it is known that there was nothing.
         if (is_update && !IsModified()) return {true, "Nothing has changed"};
-        return {false, Describe(error.GetCode())};
+        return {false, (obstacle.empty() ? "" : obstacle + "; ") + Describe(error.GetCode())};
     }
-    const std::string message = path == path_ ? "Saved" : "Saved as " + path;
+    const std::string message = path == path_      ? "Saved"
+                                : obstacle.empty() ? "Saved as " + path
+                                                   : obstacle + "; saved as " + path;
     path_ = path;
+    state_ = GetState(path_);
     return {true, message};
 }
 

@@ -4,7 +4,16 @@
 #include "../Formats.h"
 #include "xps/PackageEx.h"
 
+#include <ctime>
+#include <optional>
+#include <tuple>
+
+#include <sys/types.h>
+
 namespace Host {
+
+/// Tells one state of a file from others: its place on the disk, its size and when it was written.
+using FileState = std::optional<std::tuple<dev_t, ino_t, off_t, std::time_t, long>>;
 
 class CViewFile {
 public:
@@ -17,7 +26,8 @@ public:
     const PDFDocumentPtr& GetPDF() const { return pdf_; }
 
     bool IsModified() const;
-    /// Its own, or a new one beside what was made into a PDF document.
+    /// Its own, unless somebody else has written that meanwhile, or nobody may. Then it is a new one, and so it is for
+    /// what was made into a PDF document.
     std::string GetSavePath() const;
     struct SaveResult {
         bool is_saved;
@@ -27,9 +37,14 @@ public:
     SaveResult Save();
 
 private:
+    /// Why its own path won't do; empty when it does.
+    std::string DescribeObstacle() const;
     void Write(const std::string& path) const;
+    void WriteUpdate(const std::string& path) const;
 
     std::string path_;
+    /// As it was read, or saved last.
+    FileState state_;
     /// One of the two.
     QV::ISmartPtr<QV::XPS::IPackageEx> package_;
     PDFDocumentPtr pdf_;

@@ -32,10 +32,14 @@ protected:
         folder_.Write("gtk-3.0/settings.ini", "[Settings]\ngtk-enable-animations=0\ngtk-cursor-blink=0\n");
         if (GetParam()) manager_ = screen_->StartWindowManager(folder_);
     }
-    void Open(const std::string& file)
+    static std::string GetCommand(const std::string& file)
     {
-        program_ = std::make_unique<CProgram>(folder_, "env XDG_CONFIG_HOME=$PWD '" BUILD_FOLDER "/velantro' view '" +
-                                                           file + "'");
+        return "env HOME=$PWD XDG_CONFIG_HOME=$PWD '" BUILD_FOLDER "/velantro' view '" + file + "'";
+    }
+    void Open(const std::string& file) { Open(file, GetCommand(file)); }
+    void Open(const std::string& file, const std::string& command)
+    {
+        program_ = std::make_unique<CProgram>(folder_, command);
         window_ = screen_->WaitForWindow(file);
         ASSERT_TRUE(window_) << folder_.Read("log");
     }
@@ -284,6 +288,56 @@ TEST_P(View, WhatBecamePDFIsSavedBesideItsSource)
     EXPECT_EQ(folder_.Read("note.pdf"), "somebody else's");
     for (const char* file : {"note-1", "page", "drawing", "letter", "signed"})
         EXPECT_TRUE(folder_.Run("pdftotext " + std::string(file) + ".pdf - | grep 'Dear Ada'")) << folder_.output;
+}
+
+TEST_P(View, NewerVersionsOfTheFileStay)
+{
+    const auto make_file = [](const std::string& text) {
+        return MakePDF(
+            {"<</Type/Catalog/Pages 2 0 R>>", "<</Type/Pages/Kids[3 0 R]/Count 1>>",
+             "<</Type/Page/Parent 2 0 R/MediaBox[0 0 400 400]/Contents 4 0 R/Resources<</Font<</F1<</Type/Font"
+             "/Subtype/Type1/BaseFont/Helvetica>>>>>>>>",
+             MakeStreamObject("", "BT /F1 20 Tf 20 20 Td (" + text + ") Tj ET")});
+    };
+    folder_.Write("a.pdf", make_file("Draft"));
+    Open("a.pdf");
+    const auto edit = [&](int top) {
+        Use("key alt+q");
+        Drag(300, top, 400, top + 50);
+        Use("key ctrl+s");
+    };
+    edit(200);
+    // Into the very file that the window has written, as some programs do.
+    folder_.Write("new.pdf", make_file("Contract"));
+    ASSERT_TRUE(folder_.Run("cat new.pdf > a.pdf"));
+    edit(300);
+    EXPECT_TRUE(screen_->WaitForWindow("^a-1.pdf"));
+    edit(400);
+    EXPECT_TRUE(folder_.Run("cmp a.pdf new.pdf && test ! -e a-2.pdf && pdftotext a-1.pdf - | grep Draft && "
+                            "test $(qpdf --qdf a-1.pdf - | grep -ac /Square) = 3"))
+        << folder_.output;
+    // And in its place.
+    ASSERT_TRUE(folder_.Run("cp new.pdf other && mv other a-1.pdf"));
+    edit(500);
+    EXPECT_TRUE(folder_.Run("cmp a-1.pdf new.pdf && pdftotext a-1-1.pdf - | grep Draft")) << folder_.output;
+}
+
+TEST_P(View, NotesOnFilesThatNobodyMayChangeAreSavedAtHome)
+{
+    const std::string mount = "mount --bind disk disk && mount -o remount,bind,ro disk";
+    if (!folder_.Run("mkdir disk && unshare -rm sh -c '" + mount + "'")) GTEST_SKIP() << "no disks of our own";
+    ASSERT_TRUE(folder_.Run("cp '" TEST_FOLDER "/../samples/welcome.pdf' disk/a.pdf; echo 'Dear Ada' > disk/b.txt"));
+    for (const char* file : {"a.pdf", "b.txt"}) {
+        const std::string path = "disk/" + std::string(file);
+        folder_.Write("script", mount + " && exec " + GetCommand(path));
+        Open(path, "unshare -rm sh script");
+        Use("key alt+q");
+        Drag(300, 300, 400, 400);
+        Use("key ctrl+s");
+        program_ = nullptr;
+    }
+    EXPECT_TRUE(folder_.Run("qpdf --qdf a.pdf - | grep -a /Square && pdftotext b.pdf - | grep 'Dear Ada'"))
+        << folder_.output;
 }
 
 TEST_P(View, XPSPackagesStayWhatTheyAre)
