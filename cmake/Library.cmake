@@ -18,11 +18,12 @@ file(GLOB host_sources CONFIGURE_DEPENDS host/*.cpp)
 list(FILTER host_sources EXCLUDE REGEX "/host/Main\\.cpp$")
 join_folders(host_sources ${CMAKE_SOURCE_DIR}/host)
 file(GLOB base_sources CONFIGURE_DEPENDS src/base/*.cpp)
-add_library(velantro-support STATIC ${host_sources} ${base_sources} src/platform/text/Ligatures.cpp)
+add_library(velantro-support STATIC ${host_sources} ${base_sources} src/platform/text/Ligatures.cpp
+  src/platform/graphics/ColorService.cpp src/platform/graphics/ColorValue.cpp)
 target_include_directories(velantro-support PUBLIC $<BUILD_INTERFACE:${CMAKE_SOURCE_DIR}/src> PRIVATE host)
 target_link_libraries(velantro-support PUBLIC velantro)
 # This one check needs type information, which the library doesn't export.
-target_compile_options(velantro-support PUBLIC $<BUILD_INTERFACE:-fno-sanitize=vptr>)
+target_compile_options(velantro-support PUBLIC -fno-sanitize=vptr)
 
 add_executable(velantro-host host/Main.cpp)
 target_link_libraries(velantro-host PRIVATE velantro-support)

@@ -5,8 +5,6 @@
 #include "ooxml/package/Package.h"
 #include "platform/Application.h"
 
-#include <cstdio>
-
 namespace Host {
 
 using namespace QV;
@@ -47,7 +45,7 @@ PDFDocumentPtr OpenOfficeDocument(const CArguments& arguments, const std::string
             workbook->GetWorksheet(sheet).GetImportOptions().SetHeadings(false);
         }
     if (package->GetPackageType() == OOXML::PackageType::Presentation)
-        std::fputs("Slides become blank pages: what is on them can't be drawn.\n", stderr);
+        TellMissing(file, "its slides become blank pages: what is on them can't be drawn");
     const ISmartPtr<ISimpleDocument> document = package->CreateDocument(nullptr);
     if (!document) throw CFileError{file, "this kind of office document can't be shown"};
     if (workbook) TellLeftOut(*workbook, file);

@@ -45,8 +45,9 @@ static ISmartPtr<ICryptoCert> LoadCertificate(const std::string& path, const std
     ForFile(path, [&] { file = factory.OpenFileForReading(DecodePath(path)); });
     try {
         certificate->LoadPKCS12(*file, DecodeName(password));
-    } catch (const CException&) {
-        throw CFileError{path, "the password is wrong, or the file holds no certificate with its key"};
+    } catch (const CException& error) {
+        if (error.GetCode() == Error::AuthFailed) throw CFileError{path, Describe(error.GetCode())};
+        throw CFileError{path, "the file holds no certificate with its key"};
     }
     return certificate;
 }

@@ -53,7 +53,7 @@ PDFDocumentPtr OpenWebPage(const CArguments&, const std::string& file)
             provider.ImportUrl(DecodePath(file), {}, {});
         } catch (const CException& error) {
             if (error.GetCode() != Error::InvalidParam) throw;
-            throw CFileError{file, "there is no answer from this address"};
+            throw CFileError{file, "this address gives no page"};
         }
     } else {
         provider.ImportFile(DecodePath(file));

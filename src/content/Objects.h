@@ -9,6 +9,8 @@
 #include "platform/graphics/Region.h"
 #include "platform/text/TextRegion.h"
 
+#include <span>
+
 namespace QV::PDF {
 class IMarkInfo;
 } // namespace QV::PDF
@@ -49,15 +51,16 @@ public:
     /// Null for the content itself.
     virtual IRichCollection* GetCollection() const = 0;
 
-    // Code 0x4008 for points, which show nothing.
+    // Code 0x4008 for points, which show nothing. Clip and mask count in the object's own space, but those of a picture
+    // in a unit square that it fills, with its first row at y = 1.
 
     virtual IPath* GetClipPath() const = 0;
     virtual void SetClipPath(IPath* path) = 0;
     /// From 0 to 1, else code 0x4007.
     virtual double GetOpacity() const = 0;
     virtual void SetOpacity(double opacity) = 0;
-    /// What it covers of this object shows. A text, a vector object or a composite, whose matrix leads to this object's
-    /// own space; a raster for a raster.
+    /// What it covers of this object shows. A text, a vector object or a composite, whose matrix leads to the space of
+    /// masks; a raster for a raster, which it covers whole.
     virtual IRichObject* GetMask() const = 0;
     virtual void SetMask(IRichObject* mask) = 0;
     /// The name of the blend mode; empty when none is set.
@@ -112,7 +115,8 @@ protected:
     ~IRichVector() = default;
 };
 
-/// A picture. Its own space counts pixels. On PDF pages, whose y axis points up, the first row lies at y = height.
+/// A picture. Its own space counts pixels; that of its clip and mask doesn't, see `IRichObject`. On PDF pages, whose y
+/// axis points up, the first row lies at y = height.
 class IRichRaster : public IRichObject {
 public:
     virtual ISmartPtr<Graphics::IBitmapData> GetBitmapData() = 0;
@@ -160,6 +164,10 @@ public:
     virtual ISmartPtr<CTextRegion> CreateTransformedTextRegion(const qv_matrix& matrix) = 0;
     /// `flags`: see `LineFormat`.
     virtual void FormatLines(double width, std::uint32_t flags, LineAlignment alignment) = 0;
+    /// Moves what follows by a length at each of these positions, which ascend (else code 0x4007).
+    virtual void SetRunOffsets(std::span<const std::uint32_t> positions, double length) = 0;
+    /// Every character in the middle of a cell of its own, as in forms. Answers the width of all.
+    virtual double SpreadToCells(double width, double gap) = 0;
 
     // Texts that name a page number or a title, see `platform/text/AutoText.h`.
 

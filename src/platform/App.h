@@ -95,7 +95,7 @@ public:
     ISmartPtr<IComStream> CreateComStream(const StreamPtr& stream) override;
     ISmartPtr<PDF::IDocumentEx> CreatePDFDocument() override;
     Graphics::RegionPtr CreateRegion() override;
-    ISmartPtr<Graphics::IDrawingContext> CreateDrawingContext(Graphics::ContextKind kind) override;
+    ISmartPtr<Graphics::IDrawingContextEx> CreateDrawingContext(Graphics::ContextKind kind) override;
     ISmartPtr<Graphics::IBitmapDataEx> CreateStreamBitmap(std::uint32_t width, std::uint32_t height,
                                                           Graphics::PixelFormat format, const void* pixels) override;
     ISmartPtr<Graphics::IBitmapDataEx> CreateWICObject(const StreamPtr& file) override;
@@ -157,7 +157,7 @@ public:
     ISmartPtr<XML::Document> CreateXmlDocument() override;
     ISmartPtr<IPrintProvider> CreatePrintProvider(const ISmartPtr<Viewer::IDocumentProvider>& document,
                                                   const SPrintTarget& target) override;
-    void FreeCertificateContext(OS::CStoredCertificate* context) override;
+    void FreeCertificateContext(OS::IStoredCertificate* context) override;
     ISmartPtr<Viewer::ITouchSupport> CreateTouchSupport() override;
     ISmartPtr<XHTML::IRichTextEx> CreateRichText() override;
 

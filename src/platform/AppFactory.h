@@ -30,6 +30,9 @@ class IBarcode;
 namespace FB {
 class IPackage;
 }
+namespace Graphics {
+class IDrawingContextEx;
+}
 namespace Layout {
 class IDocument;
 }
@@ -89,8 +92,9 @@ public:
     virtual ISmartPtr<PDF::IDocumentEx> CreatePDFDocument() = 0;
     /// An empty one.
     virtual Graphics::RegionPtr CreateRegion() = 0;
-    /// Without a target; whoever shows pages binds one. Code 0x4007 for other kinds.
-    virtual ISmartPtr<Graphics::IDrawingContext> CreateDrawingContext(Graphics::ContextKind kind) = 0;
+    /// Without a target: `CreateBitmapTarget` binds a picture. See `graphics/contexts/DrawingContext.h`; either kind
+    /// will do. Code 0x4007 for others.
+    virtual ISmartPtr<Graphics::IDrawingContextEx> CreateDrawingContext(Graphics::ContextKind kind) = 0;
 
     /// A picture of these pixels, which are copied: rows from the top without gaps. Code 0x4007 for indexed formats.
     virtual ISmartPtr<Graphics::IBitmapDataEx> CreateStreamBitmap(std::uint32_t width, std::uint32_t height,
@@ -113,7 +117,7 @@ public:
     virtual ISmartPtr<FB::IPackage> CreateFB2Package() = 0;
     /// Reads ZIP archives.
     virtual ISmartPtr<ZIP::IPackage> CreateZipArchive() = 0;
-    /// This one and the next two show pages of other documents, none at first; see `layout/`.
+    /// This one and the next two show pages of other documents, none at first; see `composed/`.
     virtual ISmartPtr<IFragmentDocument> CreateFragmentDocument() = 0;
     virtual ISmartPtr<ICompositeDocument> CreateCompositeDocument() = 0;
     virtual ISmartPtr<IAcquisitionDocument> CreateAcquisitionDocument() = 0;

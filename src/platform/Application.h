@@ -16,7 +16,7 @@ class IPrintProvider;
 struct SFontStream;
 struct SPrintTarget;
 namespace OS {
-class CStoredCertificate;
+class IStoredCertificate;
 }
 namespace Viewer {
 class IDocumentProvider;
@@ -70,7 +70,7 @@ public:
     virtual ISmartPtr<IPrintProvider> CreatePrintProvider(const ISmartPtr<Viewer::IDocumentProvider>& document,
                                                           const SPrintTarget& target) = 0;
     /// For hosts that detach such a record from its pointer. Ignores null.
-    virtual void FreeCertificateContext(OS::CStoredCertificate* context) = 0;
+    virtual void FreeCertificateContext(OS::IStoredCertificate* context) = 0;
 
     /// Turns gestures on a host's own window into zooming, moving and turning; see `viewer/window/TouchSupport.h`.
     virtual ISmartPtr<Viewer::ITouchSupport> CreateTouchSupport() = 0;

@@ -1,19 +1,19 @@
 // The user's own certificates, which all programs of the desktop may sign with.
 #pragma once
 
-#include "base/RefObject.h"
 #include "system/PrivateKey.h"
+#include "system/StoredCertificate.h"
 
 #include <filesystem>
 #include <vector>
 
 namespace QV::OS {
 
-/// A certificate of the user's store, with its private key where there is one. Hosts hold it as an opaque pointer.
-class CStoredCertificate final : public CRefCounter<IRefObject> {
+/// A certificate of the user's store, with its private key where there is one.
+class CStoredCertificate final : public CRefCounter<IStoredCertificate> {
 public:
     CStoredCertificate(std::string der, PrivateKey key) : der_(std::move(der)), key_(std::move(key)) {}
-    const std::string& GetDER() const { return der_; }
+    const std::string& GetDER() const override { return der_; }
     const PrivateKey& GetPrivateKey() const { return key_; }
 
 private:

@@ -96,7 +96,7 @@ public:
     virtual void SetTextAntialiasMode(std::uint32_t mode) = 0;
     virtual std::uint32_t GetResampleFilter() const = 0;
     virtual void SetResampleFilter(std::uint32_t filter) = 0;
-    /// Bits for drawing PDF pages, see `PDFRenderFlag`, and those of `InteractionFlag`.
+    /// Bits for drawing PDF pages, see `graphics/contexts/Renderer.h`, and those of `InteractionFlag`.
     virtual std::uint32_t GetPDFInteractionFlags() const = 0;
     virtual void SetPDFInteractionFlags(std::uint32_t flags) = 0;
     /// Complete pages are kept in a picture of the view, so that what lies over them is soon drawn again.

@@ -158,6 +158,13 @@ TEST(ImageDocument, BecomesPagesOfItsSizeWhateverTheirNeighboursAreLike)
     EXPECT_TRUE(target->GetProperties().IsModified());
 }
 
+/// The data of the picture that is all there is on a page.
+static StreamPtr GetImageFile(PDF::IPageEx& page)
+{
+    const auto image = QueryInterface<PDF::CXOImage>(page.GetPageImage());
+    return static_cast<PDF::IStreamObject&>(image->GetObject()).GetRawData();
+}
+
 TEST(ImageDocument, PhotographsStayTheFilesThatTheyWere)
 {
     // Noise, which nothing packs without loss.
@@ -177,7 +184,7 @@ TEST(ImageDocument, PhotographsStayTheFilesThatTheyWere)
         const ISmartPtr<ICombiner> combiner = document->CreateViewable()->CreateCombinerToPDF(*target, 0);
         combiner->AddPages(0, 0, nullptr);
         combiner->Finish();
-        return Tools::ReadAll(*target->GetPages()->GetPage(0)->GetPageImage()->GetRawData());
+        return Tools::ReadAll(*GetImageFile(*target->GetPages()->GetPage(0)));
     };
     const ISmartPtr<IBitmapDataEx> picture = open();
     EXPECT_EQ(convert(picture), bytes);
@@ -226,7 +233,7 @@ TEST(ImageDocument, PhotographsStandUprightOnPagesAndPaper)
         combiner->AddPages(0, 0, nullptr);
         combiner->Finish();
         const auto page = target->GetPages()->GetPage(0);
-        EXPECT_EQ(Tools::ReadAll(*page->GetPageImage()->GetRawData()), bytes);
+        EXPECT_EQ(Tools::ReadAll(*GetImageFile(*page)), bytes);
         // Where only an upright picture will do, it stays a photograph.
         const auto upright = target->GetCollections().CreateImageFromBitmap(
             Factory().CreateWICObject(Tools::MakeStream(bytes)), PDF::ImageFilter::Unknown, 50);

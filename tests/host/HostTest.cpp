@@ -86,9 +86,13 @@ TEST(Host, SignsForOthers)
     EXPECT_NE(folder.output.find("Total document signed"), std::string::npos) << folder.output;
 
     ASSERT_TRUE(folder.Run("openssl pkcs12 -export -nokeys -in cert -passout pass:x -out keyless.p12"));
-    for (const std::string wrong : {"--sign ada.p12 --sign-password y ", "--sign keyless.p12 --sign-password x "}) {
+    const std::pair<std::string, const char*> mistakes[] = {
+        {"--sign ada.p12 --sign-password y ", "the password is wrong"},
+        {"--sign keyless.p12 --sign-password x ", "holds no certificate with its key"},
+        {"--sign cert ", "holds no certificate with its key"}};
+    for (const auto& [wrong, answer] : mistakes) {
         EXPECT_FALSE(folder.Run(program + "save " + welcome + wrong + "-o no.pdf"));
-        EXPECT_NE(folder.output.find("holds no certificate with its key"), std::string::npos) << folder.output;
+        EXPECT_NE(folder.output.find(answer), std::string::npos) << folder.output;
         EXPECT_FALSE(std::filesystem::exists(folder / "no.pdf"));
     }
 }
@@ -488,7 +492,8 @@ TEST(Host, NeedsOnlyHeadersAndOneFunction)
     folder.Write("PDFVelantroSDK12.LogConfig", "loglevel:5");
     EXPECT_TRUE(folder.Run("XDG_CONFIG_HOME=$PWD '" BUILD_FOLDER "/velantro-guest' 2>log")) << folder.output;
     EXPECT_EQ(folder.output, "1\n<books><book title=\"A\" year=\"1\"/><book title=\"B\"><no-year>&lt;&#x00E4;&gt;"
-                             "</no-year></book></books>\n1 5 1\n3 ErrorPathNotFound!\n26 annotations\n333830 7\n");
+                             "</no-year></book></books>\n1 5 1\n3 ErrorPathNotFound!\n26 annotations\n333830 7\n"
+                             "ff0000 00ff00 0000ff ff0000 00ff00 0000ff \n");
     EXPECT_NE(folder.Read("log").find("; level 5"), std::string::npos);
 }
 

@@ -5,7 +5,7 @@
 
 namespace QV {
 
-void CApp::FreeCertificateContext(OS::CStoredCertificate* context)
+void CApp::FreeCertificateContext(OS::IStoredCertificate* context)
 {
     if (context) context->Release();
 }

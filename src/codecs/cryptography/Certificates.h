@@ -3,14 +3,28 @@
 
 #include "base/DateTime.h"
 #include "platform/streams/Stream.h"
+#include "system/StoredCertificate.h"
 
 #include <string_view>
 
 namespace QV {
 
-namespace OS {
-class CStoredCertificate;
-}
+namespace Encoders {
+
+/// What a certificate's key may be used for.
+namespace KeyUsage {
+constexpr std::uint32_t DigitalSignature = 1;
+constexpr std::uint32_t NonRepudiation = 2;
+constexpr std::uint32_t KeyEncipherment = 4;
+constexpr std::uint32_t DataEncipherment = 8;
+constexpr std::uint32_t KeyAgreement = 16;
+constexpr std::uint32_t KeyCertSign = 32;
+constexpr std::uint32_t CRLSign = 64;
+constexpr std::uint32_t EncipherOnly = 128;
+constexpr std::uint32_t DecipherOnly = 256;
+} // namespace KeyUsage
+
+} // namespace Encoders
 
 enum class TimeStampState : std::uint32_t { Unknown = 0, None = 1, Invalid = 2, Valid = 3 };
 
@@ -56,7 +70,8 @@ public:
     virtual void Load(IStream& stream) = 0;
     /// The first certificate of a bundle.
     virtual void LoadPKCS7(IStream& stream) = 0;
-    /// A certificate with its key. Code 0x4007 for a wrong password.
+    /// A certificate with its key. Codes: 0x4002 for a wrong password, 0x4005 for no such file, 0x400C for a file that
+    /// lacks one of both.
     virtual void LoadPKCS12(IStream& stream, std::u16string_view password) = 0;
     virtual void SavePKCS12(IStream& stream, std::u16string_view password) const = 0;
 
@@ -65,9 +80,10 @@ public:
     /// Null when there is none.
     virtual ISmartPtr<ICryptoKey> GetPrivateKey() const = 0;
 
-    /// A certificate from the user's store (see `OS::CCryptoAPI`), with its key.
-    virtual void AttachCertContext(const ISmartPtr<OS::CStoredCertificate>& certificate) = 0;
-    virtual ISmartPtr<OS::CStoredCertificate> GetCertContext() const = 0;
+    /// A certificate from the user's store, with its key; see `IAppFactory::ListUserCertificates`. Code 0x4007 for one
+    /// of the host's own making.
+    virtual void AttachCertContext(const ISmartPtr<OS::IStoredCertificate>& certificate) = 0;
+    virtual ISmartPtr<OS::IStoredCertificate> GetCertContext() const = 0;
 };
 
 } // namespace QV

@@ -185,6 +185,7 @@ void CCryptoCert::SavePKCS12(IStream& stream, std::u16string_view password) cons
 
 ISmartPtr<ICryptoCert> CCryptoCert::GetIssuerCertificate() const
 {
+    GetDER();
     if (issuer_ || !IsFromStore()) return issuer_;
     const auto found = OS::GetCryptoAPI().FindIssuerCertificate(*stored_);
     if (!found) return nullptr;
@@ -202,15 +203,16 @@ ISmartPtr<ICryptoKey> CCryptoCert::GetPrivateKey() const
     return nullptr;
 }
 
-void CCryptoCert::AttachCertContext(const ISmartPtr<OS::CStoredCertificate>& certificate)
+void CCryptoCert::AttachCertContext(const ISmartPtr<OS::IStoredCertificate>& certificate)
 {
     CheckEmpty();
     if (!certificate) ThrowError(Error::InvalidUse);
-    stored_ = certificate;
+    stored_ = QueryInterface<OS::CStoredCertificate>(certificate);
+    if (!stored_) ThrowError(Error::InvalidParam);
     der_ = certificate->GetDER();
 }
 
-ISmartPtr<OS::CStoredCertificate> CCryptoCert::GetCertContext() const
+ISmartPtr<OS::IStoredCertificate> CCryptoCert::GetCertContext() const
 {
     if (!stored_) ThrowError(Error::InvalidUse);
     return stored_;

@@ -8,6 +8,10 @@
 
 namespace QV {
 
+namespace OS {
+class CStoredCertificate;
+}
+
 /// A moment as the parts of this folder count it (seconds since 1970, universal time) as a date.
 qv_datetime GetDateTime(std::int64_t seconds);
 
@@ -59,8 +63,8 @@ public:
     void SavePKCS12(IStream& stream, std::u16string_view password) const override;
     ISmartPtr<ICryptoCert> GetIssuerCertificate() const override;
     ISmartPtr<ICryptoKey> GetPrivateKey() const override;
-    void AttachCertContext(const ISmartPtr<OS::CStoredCertificate>& certificate) override;
-    ISmartPtr<OS::CStoredCertificate> GetCertContext() const override;
+    void AttachCertContext(const ISmartPtr<OS::IStoredCertificate>& certificate) override;
+    ISmartPtr<OS::IStoredCertificate> GetCertContext() const override;
 
     bool IsEmpty() const { return der_.empty(); }
     bool IsFromStore() const { return stored_ != nullptr; }

@@ -86,10 +86,12 @@ SCertificateWithKey LoadPKCS12(std::string_view data, const std::string& utf8_pa
     }());
     EVP_PKEY* key = nullptr;
     X509* certificate = nullptr;
-    if (file) PKCS12_parse(file.get(), utf8_password.c_str(), &key, &certificate, nullptr);
+    Require(file != nullptr, Error::InvalidFormat);
+    const bool is_open = PKCS12_parse(file.get(), utf8_password.c_str(), &key, &certificate, nullptr);
     const KeyPtr key_owner(key);
     const X509Ptr certificate_owner(certificate);
-    Require(key && certificate, Error::InvalidParam);
+    Require(is_open, Error::AuthFailed);
+    Require(key && certificate);
     // Both belong to the legacy library still; what we keep belongs to the ordinary one.
     SCertificateWithKey identity{MakeRef<CX509>(), LoadPrivateKeyDER(ToDER(key, i2d_PrivateKey))};
     Require(identity.key && identity.certificate->LoadDER(ToDER(certificate, i2d_X509)), Error::InvalidParam);

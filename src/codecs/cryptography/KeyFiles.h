@@ -19,7 +19,7 @@ struct SCertificateWithKey {
     OS::PrivateKey key;
 };
 
-/// Code 0x4007 unless the password opens the file and it has both.
+/// Codes: 0x4002 for a wrong password, 0x4005 for what is no such file, 0x400C for one that lacks certificate or key.
 SCertificateWithKey LoadPKCS12(std::string_view data, const std::string& utf8_password);
 std::string SavePKCS12(const SCertificateWithKey& identity, const std::string& utf8_password);
 

@@ -32,6 +32,8 @@ public:
     ISmartPtr<CTextRegion> CreateTextRegion() override { return CreateTransformedTextRegion({}); }
     ISmartPtr<CTextRegion> CreateTransformedTextRegion(const qv_matrix& matrix) override;
     void FormatLines(double width, std::uint32_t flags, LineAlignment alignment) override;
+    void SetRunOffsets(std::span<const std::uint32_t> positions, double length) override;
+    double SpreadToCells(double width, double gap) override;
     IAutoTextPattern* GetAutoTextPattern() override;
     bool UpdateAutoText(IAutoText& source, std::uint32_t page) override;
 
@@ -60,10 +62,6 @@ public:
     bool HasAutoText() const;
     /// Without the room behind the last line.
     qv_rect GetLayoutBounds();
-    /// Lets runs begin at these positions, which ascend, and moves them.
-    void SetRunOffsets(std::span<const std::uint32_t> positions, double length);
-    /// Every character in the middle of a cell of its own, as in forms. Answers the width of all.
-    double SpreadToCells(double width, double gap);
 
 private:
     friend class CUndoText;

@@ -165,6 +165,7 @@ void CRichText::FormatLines(double width, std::uint32_t flags, LineAlignment ali
 void CRichText::SetRunOffsets(std::span<const std::uint32_t> positions, double length)
 {
     if (positions.empty()) return;
+    if (!std::ranges::is_sorted(positions)) ThrowError(Error::InvalidParam);
     if (positions.back() >= GetLength()) ThrowError(Error::OutOfRange);
     EditBody([&](TextBody& body) {
         body.runs.SplitAll(positions);

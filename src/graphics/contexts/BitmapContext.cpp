@@ -34,12 +34,6 @@ CColorValue GetPageBackground(const CColorValue& color)
     return color.GetKind() == ColorKind::None ? CColorValue(ColorKind::RGBA, {1, 1, 1, 1}) : color.ToRGBA();
 }
 
-void CBitmapContext::EraseBackground(const CColorValue& color, double opacity, bool replace)
-{
-    is_opaque_ = opacity > 0.995;
-    IDrawingContextEx::EraseBackground(color, opacity, replace);
-}
-
 void CBitmapContext::DrawContext(IDrawingContextEx& context, double x, double y, const qv_matrix* matrix) const
 {
     if (bitmap_->IsAlphaOnly()) return;
@@ -59,7 +53,7 @@ void CBitmapContext::DrawContext(IDrawingContextEx& context, double x, double y,
 
 ISmartPtr<IBitmapDataEx> CBitmapContext::CreateBitmapData(bool blue_first) const
 {
-    return bitmap_->IsAlphaOnly() ? nullptr : CreateBitmapFromPBGRA(*bitmap_, is_opaque_, blue_first);
+    return bitmap_->IsAlphaOnly() ? nullptr : CreateBitmapFromPBGRA(*bitmap_, IsOpaque(), blue_first);
 }
 
 } // namespace QV::Graphics

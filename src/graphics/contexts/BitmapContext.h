@@ -17,11 +17,8 @@ public:
     /// Draws this one's pixels, each a unit under the matrix and then moved by (x, y). A closed target is opened for
     /// it. With a matrix the pixels are smoothed. An alpha-only context draws nothing.
     void DrawContext(IDrawingContextEx& target, double x, double y, const qv_matrix* matrix) const;
-    /// A copy: three channels when the background was erased with an opaque colour, else four with straight colours.
     /// Null for an alpha-only context.
-    ISmartPtr<IBitmapDataEx> CreateBitmapData(bool blue_first) const;
-
-    void EraseBackground(const CColorValue& color, double opacity, bool replace) override;
+    ISmartPtr<IBitmapDataEx> CreateBitmapData(bool blue_first) const override;
 
 private:
     template<class T, class... Arguments>
@@ -29,7 +26,6 @@ private:
     explicit CBitmapContext(const ISmartPtr<Drawing::Bitmap>& bitmap);
 
     ISmartPtr<Drawing::Bitmap> bitmap_;
-    bool is_opaque_ = false;
 };
 
 /// What lies behind a page, as RGBA: without a colour it is white, as paper is.

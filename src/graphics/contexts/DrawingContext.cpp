@@ -1,5 +1,7 @@
 #include "graphics/contexts/DrawingContext.h"
 
+#include "base/Numbers.h"
+#include "codecs/images/ImageFiles.h"
 #include "graphics/contexts/BitmapContext.h"
 
 namespace QV::Graphics {
@@ -19,7 +21,32 @@ Drawing::Target& IDrawingContextEx::GetTarget() const
 void IDrawingContextEx::SetTarget(const Drawing::TargetPtr& target)
 {
     if (!target) ThrowError(Error::InvalidParam);
+    DropTarget();
     target_ = target;
+}
+
+void IDrawingContextEx::DropTarget()
+{
+    target_ = nullptr;
+    own_bitmap_ = nullptr;
+}
+
+bool IDrawingContextEx::CreateBitmapTarget(const qv_size& size, const CColorValue& color)
+{
+    ReleaseResources(true, true);
+    const Drawing::PixelSize pixels{ClampTo<std::int32_t>(std::floor(size.width + 0.5)),
+                                    ClampTo<std::int32_t>(std::floor(size.height + 0.5))};
+    if (pixels.width < 1 || pixels.height < 1) return false;
+    const ISmartPtr<Drawing::Bitmap> bitmap = Drawing::Bitmap::Create(pixels);
+    SetTarget(Drawing::Target::CreateForBitmap(bitmap));
+    own_bitmap_ = bitmap;
+    EraseBackground(color, color.ToRGBA().GetFloats()[3], true);
+    return true;
+}
+
+ISmartPtr<IBitmapDataEx> IDrawingContextEx::CreateBitmapData(bool blue_first) const
+{
+    return own_bitmap_ ? CreateBitmapFromPBGRA(*own_bitmap_, is_opaque_, blue_first) : nullptr;
 }
 
 bool IDrawingContextEx::Open()
@@ -63,6 +90,7 @@ ISmartPtr<CBitmapContext> IDrawingContextEx::CreateCompatibleContext(std::uint32
 void IDrawingContextEx::EraseBackground(const CColorValue& color, double opacity, bool replace)
 {
     Drawing::Target& target = GetTarget();
+    is_opaque_ = opacity > 0.995;
     if (replace || opacity > 0.995) return target.Clear(ToDrawingColor(color, opacity));
     const Drawing::PixelSize size = target.GetPixelSize();
     qv_rect all(0, 0, size.width, size.height);
@@ -77,6 +105,11 @@ void IDrawingContextEx::SetClip(const qv_rect* rect)
         GetTarget().PushClip(*Drawing::Geometry::CreateRectangle(*rect));
     else
         GetTarget().PopClip();
+}
+
+void IDrawingContextEx::DrawInk(IInkImageEx& image, const qv_matrix& matrix)
+{
+    Draw(CreateInkRenderer(*this, image), matrix);
 }
 
 void IDrawingContextEx::ReleaseResources(bool stop, bool release)

@@ -43,7 +43,8 @@ struct ShapeStyle {
 class CBitmapContext;
 
 /// Without a target, what draws throws 0x4008. Shapes don't need an open context. Lengths are units of 1/96 inch under
-/// the target's transform, with y down.
+/// the target's transform, with y down. Hosts can call what is virtual; pages and viewers draw themselves here, see
+/// `IPage::Draw` and `IViewer::Draw`.
 class IDrawingContextEx : public CRefCounter<IDrawingContext> {
 public:
     IDrawingContextEx() = default;
@@ -72,6 +73,12 @@ public:
     Drawing::Target& GetTarget() const;
     /// Code 0x4007 for null.
     void SetTarget(const Drawing::TargetPtr& target);
+    /// Binds a new picture of this colour, a clear one without colour. A unit is a pixel there, and sizes are rounded.
+    /// False, and nothing bound, for one without pixels; code 0x4007 for one that is too large.
+    virtual bool CreateBitmapTarget(const qv_size& size, const CColorValue& color);
+    /// A copy of that picture as it is now: three channels over an opaque background, else four with straight colours.
+    /// Null when it isn't bound.
+    virtual ISmartPtr<IBitmapDataEx> CreateBitmapData(bool blue_first = false) const;
     const RenderOptions& GetOptions() const { return options_; }
     void SetOptions(const RenderOptions& options) { options_ = options; }
     void SetResolution(double resolution) { options_.resolution = resolution; }
@@ -86,7 +93,7 @@ public:
         Set,
         /** What is drawn passes the matrix before the transform that was there. */ Multiply
     };
-    void Transform(qv_matrix& matrix, TransformMode mode);
+    virtual void Transform(qv_matrix& matrix, TransformMode mode);
 
     /// A clear picture with this one's resolution and options.
     ISmartPtr<CBitmapContext> CreateCompatibleContext(std::uint32_t width, std::uint32_t height) const;
@@ -94,7 +101,7 @@ public:
     /// there.
     virtual void EraseBackground(const CColorValue& color, double opacity, bool replace);
     /// What follows shows only inside the rectangle; null takes the last one off.
-    void SetClip(const qv_rect* rect);
+    virtual void SetClip(const qv_rect* rect);
     /// With `stop` the rendering is given up and the context closed, with `release` the target is let go.
     virtual void ReleaseResources(bool stop, bool release);
 
@@ -103,45 +110,50 @@ public:
     /// Draws the first block at once; true while more remains. A rendering that is still going on is given up. Without
     /// `RenderFlag::FailOnError` a missing renderer is nothing to draw.
     bool StartRendering(RendererPtr renderer, const qv_matrix* matrix, const qv_rect* area, std::uint32_t flags);
+    /// The same for a page of an XML form that a host has laid out, see `graphics/appearance/xfa/XFA.h`. Its points are
+    /// units here; the matrix goes before the context's own transform.
+    virtual bool DrawXFAPage(const XFA::IPage& page, const qv_matrix* matrix, std::uint32_t flags);
 
     // Shapes
 
-    void DrawLine(const qv_point& from, const qv_point& to, const ShapeStyle& style);
+    virtual void DrawLine(const qv_point& from, const qv_point& to, const ShapeStyle& style);
     /// Without width nothing is stroked, with -1 the line is a pixel wide. With `snap` the edges lie on whole pixels,
     /// unless the target is turned.
-    void DrawRectangle(const qv_rect& rect, const ShapeStyle& style, bool snap);
+    virtual void DrawRectangle(const qv_rect& rect, const ShapeStyle& style, bool snap);
     /// The area between two rectangles.
-    void DrawFrame(const qv_rect& outer, const qv_rect& inner, const ShapeStyle& style);
+    virtual void DrawFrame(const qv_rect& outer, const qv_rect& inner, const ShapeStyle& style);
     /// Without width the line is a pixel wide.
-    void DrawRoundedRectangle(const qv_rect& rect, const qv_point& radii, const ShapeStyle& style);
-    void DrawEllipse(const qv_point& center, const qv_point& radii, const ShapeStyle& style);
+    virtual void DrawRoundedRectangle(const qv_rect& rect, const qv_point& radii, const ShapeStyle& style);
+    virtual void DrawEllipse(const qv_point& center, const qv_point& radii, const ShapeStyle& style);
     /// The quarter of an ellipse that joins two points.
-    void DrawArc(const qv_point& from, const qv_point& to, bool clockwise, const ShapeStyle& style);
+    virtual void DrawArc(const qv_point& from, const qv_point& to, bool clockwise, const ShapeStyle& style);
     /// A piece of an ellipse between an arc and its chord; only the arc is stroked. Degrees run anticlockwise from the
     /// right.
-    void DrawPie(const qv_rect& rect, double start, double sweep, const CColorValue* fill, const ShapeStyle& stroke);
-    void DrawPolyline(std::span<const qv_point> points, const qv_matrix& matrix, bool closed, const ShapeStyle& style);
+    virtual void DrawPie(const qv_rect& rect, double start, double sweep, const CColorValue* fill,
+                         const ShapeStyle& stroke);
+    virtual void DrawPolyline(std::span<const qv_point> points, const qv_matrix& matrix, bool closed,
+                              const ShapeStyle& style);
     enum class RegionMode { Fill, /** Lets what lies below show through. */ Highlight, Outline };
     /// `growth` is the width of a seam around the region, half of which lies outside.
-    void DrawRegion(const IRegion& region, const qv_matrix& matrix, RegionMode mode, double growth,
-                    const ShapeStyle& style);
+    virtual void DrawRegion(const IRegion& region, const qv_matrix& matrix, RegionMode mode, double growth,
+                            const ShapeStyle& style);
 
     // Paths and pictures
 
     /// Draws a path into the receiver, `EndPath` included.
     using PathSource = std::function<void(IPathDrawer&)>;
-    void PaintPath(const PathSource& path, const qv_matrix& matrix, const ShapeStyle& style);
+    virtual void PaintPath(const PathSource& path, const qv_matrix& matrix, const ShapeStyle& style);
     /// With the ends of straight lines on pixel centres.
-    void StrokePath(const PathSource& path, const qv_matrix& matrix, const ShapeStyle& style);
+    virtual void StrokePath(const PathSource& path, const qv_matrix& matrix, const ShapeStyle& style);
     /// A pixel of the picture is a unit under the matrix. The mask, a grey picture of any size, is stretched over it.
-    void DrawImage(IBitmapDataEx& picture, const qv_matrix& matrix, IBitmapDataEx* mask, double opacity);
+    virtual void DrawImage(IBitmapDataEx& picture, const qv_matrix& matrix, IBitmapDataEx* mask, double opacity);
     /// Wrapped and placed in a rectangle, and cut there unless the style says otherwise. The background, where there is
     /// one, reaches as far as the text and its margin, half of which lies on each side.
-    void DrawText(const TextDrawStyle& style, const qv_rect& rect, std::u16string_view text, const CColorValue& color,
-                  const CColorValue* background = nullptr, double margin = 0);
+    virtual void DrawText(const TextDrawStyle& style, const qv_rect& rect, std::u16string_view text,
+                          const CColorValue& color, const CColorValue* background = nullptr, double margin = 0);
 
     // What other subsystems show; see `ItemRenderers.h`.
-    void DrawInk(IInkImageEx& image, const qv_matrix& matrix) { Draw(CreateInkRenderer(*this, image), matrix); }
+    virtual void DrawInk(IInkImageEx& image, const qv_matrix& matrix);
     /// The matrix leads from the page to the view.
     void DrawControl(Controls::IControl& control, const qv_matrix& matrix, const ControlDrawing& drawing)
     {
@@ -155,7 +167,9 @@ public:
 protected:
     /// Called while it closes.
     virtual void Present() {}
-    void DropTarget() { target_ = nullptr; }
+    void DropTarget();
+    /// The last thing that covered all of it was.
+    bool IsOpaque() const { return is_opaque_; }
 
 private:
     static void Draw(const ItemRendererPtr& renderer, const qv_matrix& matrix)
@@ -164,6 +178,9 @@ private:
     }
 
     Drawing::TargetPtr target_;
+    /// Where the target draws, if it is a picture of our own.
+    ISmartPtr<Drawing::Bitmap> own_bitmap_;
+    bool is_opaque_ = false;
     RenderOptions options_;
     /// Kept for hosts; nothing is drawn by it.
     std::uint32_t font_option_ = 1;

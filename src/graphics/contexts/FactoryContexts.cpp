@@ -4,7 +4,7 @@
 
 namespace QV {
 
-ISmartPtr<Graphics::IDrawingContext> CAppFactory::CreateDrawingContext(Graphics::ContextKind kind)
+ISmartPtr<Graphics::IDrawingContextEx> CAppFactory::CreateDrawingContext(Graphics::ContextKind kind)
 {
     switch (kind) {
     case Graphics::ContextKind::Drawing: return MakeRef<Graphics::IDrawingContextEx>();

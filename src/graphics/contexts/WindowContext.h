@@ -17,10 +17,7 @@ public:
     /// without bitmap ends drawing. A rendering goes on over several paintings as long as bitmap and part stay the
     /// same; else it is given up. False, and nothing bound, when nothing of the part lies on the surface.
     bool BindDC(const Drawing::WindowSurface& surface, const qv_rect& part);
-    /// Binds a picture of its own, filled with a colour, in place of a window. Sizes are rounded.
-    bool CreateBitmapTarget(const qv_size& size, const CColorValue& color);
-    /// Hands that picture out and binds nothing; null when a window was bound.
-    ISmartPtr<Drawing::Bitmap> ReleaseBitmapTarget();
+    bool CreateBitmapTarget(const qv_size& size, const CColorValue& color) override;
     /// For those who have taken the touched box of the target: `Close` shows this part as well.
     void AddChange(const Drawing::PixelRect& box) { changed_ = changed_.United(box); }
 
@@ -30,7 +27,6 @@ private:
     Drawing::WindowSurface surface_;
     Drawing::PixelRect part_;
     Drawing::PixelRect changed_;
-    bool is_own_ = false;
 };
 
 } // namespace QV::Graphics

@@ -8,7 +8,7 @@ namespace QV::OOXML {
 namespace Word {
 class IFontTable;
 class IStyles;
-struct CDocSettings;
+struct SDocSettings;
 } // namespace Word
 
 enum class PropertiesKind : std::uint32_t {
@@ -30,7 +30,8 @@ public:
 /// A text; what it consists of stands in `ooxml/word`.
 class IWordProcessing : public IPackageInfo {
 public:
-    virtual const Word::CDocSettings& GetSettings() = 0;
+    /// See `ooxml/word/DocSettings.h`.
+    virtual const Word::SDocSettings& GetSettings() = 0;
     virtual const Word::IStyles& GetStyles() = 0;
     virtual const Word::IFontTable& GetFontTable() = 0;
 };

@@ -92,7 +92,7 @@ public:
     explicit CWordProcessing(std::unique_ptr<OPC::Package> package);
     ~CWordProcessing() override;
 
-    const Word::CDocSettings& GetSettings() override;
+    const Word::SDocSettings& GetSettings() override;
     const Word::IStyles& GetStyles() override;
     const Word::IFontTable& GetFontTable() override;
 
@@ -101,7 +101,7 @@ public:
 
 private:
     // Read when somebody asks.
-    std::unique_ptr<Word::CDocSettings> settings_;
+    std::unique_ptr<Word::SDocSettings> settings_;
     std::unique_ptr<Word::CStyles> styles_;
     std::unique_ptr<Word::CFontTable> fonts_;
 };

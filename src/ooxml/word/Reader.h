@@ -40,7 +40,7 @@ public:
         return FindHdrFtr(&CSection::footers, page, number);
     }
 
-    const CDocSettings& GetSettings() const { return document_.GetSettings(); }
+    const SDocSettings& GetSettings() const { return document_.GetSettings(); }
     const IStyles& GetStyles() const { return document_.GetStyles(); }
     const IFontTable& GetFontTable() const { return document_.GetFontTable(); }
     const CNumbering& GetNumbering() const { return *numbering_; }

@@ -27,7 +27,7 @@ std::vector<SColumn> CTextColumns::GetColumns(double total_width) const
     return std::vector<SColumn>(number, {get_width(), space});
 }
 
-CPageSetup::CPageSetup(const CSection& section, const CDocSettings& settings)
+CPageSetup::CPageSetup(const CSection& section, const SDocSettings& settings)
     : page_(section.page),
       margins_(section.margins),
       gutter_(section.gutter),

@@ -1,6 +1,7 @@
 // Pages of a document: their size, their columns, and what stands at their top and bottom. Lengths are in points.
 #pragma once
 
+#include "ooxml/word/DocSettings.h"
 #include "ooxml/word/Drawing.h"
 #include "ooxml/word/Numbering.h"
 
@@ -48,15 +49,10 @@ struct CSection {
     std::optional<NumberFormat> page_number_format;
 };
 
-struct CDocSettings {
-    bool is_gutter_at_top = false;
-    bool has_even_and_odd_headers = false;
-};
-
 /// Where header, text and footer stand on one page.
 class CPageSetup {
 public:
-    CPageSetup(const CSection& section, const CDocSettings& settings);
+    CPageSetup(const CSection& section, const SDocSettings& settings);
 
     const qv_size& GetPageSize() const { return page_; }
     /// The heights that they need, 0 at first.

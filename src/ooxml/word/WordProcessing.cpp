@@ -9,7 +9,7 @@ namespace QV::OOXML {
 CWordProcessing::CWordProcessing(std::unique_ptr<OPC::Package> package) : CPackageInfo(std::move(package)) {}
 CWordProcessing::~CWordProcessing() = default;
 
-const Word::CDocSettings& CWordProcessing::GetSettings()
+const Word::SDocSettings& CWordProcessing::GetSettings()
 {
     if (settings_) return *settings_;
     const ISmartPtr<OPC::XmlPart> part = GetPartByRelType(RelationType::Settings, GetMainPartName());
@@ -18,7 +18,7 @@ const Word::CDocSettings& CWordProcessing::GetSettings()
         return setting && IsTrueElement(*setting);
     };
     settings_ =
-        std::make_unique<Word::CDocSettings>(Word::CDocSettings{is_set(u"gutterAtTop"), is_set(u"evenAndOddHeaders")});
+        std::make_unique<Word::SDocSettings>(Word::SDocSettings{is_set(u"gutterAtTop"), is_set(u"evenAndOddHeaders")});
     return *settings_;
 }
 

@@ -70,7 +70,7 @@ public:
     ISmartPtr<Content::CContentStream> GetContentStream() override;
     bool ReadContentAhead(std::uint32_t operators) override;
     std::optional<qv_rect> GetContentBounds(std::uint32_t flags) override;
-    IStreamObject* GetPageImage() override;
+    ISmartPtr<IXOImage> GetPageImage() override;
 
     void PlaceXObject(IImageObject& object, const qv_matrix& matrix, bool under) override
     {

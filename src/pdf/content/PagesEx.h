@@ -49,7 +49,6 @@ class IPDFActions;
 class IPictures;
 class IRawProps;
 class IReplies;
-class IStreamObject;
 class IXOForm;
 class IXOImage;
 
@@ -154,7 +153,7 @@ public:
     /// `pdf/content/interpreter/ContentBounds.h`.
     virtual std::optional<qv_rect> GetContentBounds(std::uint32_t flags) = 0;
     /// The picture of a page that shows one and nothing else, as scanned ones do; else null.
-    virtual IStreamObject* GetPageImage() = 0;
+    virtual ISmartPtr<IXOImage> GetPageImage() = 0;
 
     // Changes. The old content is wrapped, not rewritten, so that damaged pages take them too.
 
@@ -243,6 +242,7 @@ protected:
     ~IPageEx() = default;
 };
 
+/// For single pages of XPS documents see `pdf/content/XPSPages.h`.
 class IPages : public IRefObject {
 public:
     virtual std::uint32_t GetCount() const = 0;

@@ -179,6 +179,9 @@ public:
     void AddPendingSignature(const ISmartPtr<IPendingSignature>& signature, bool separate_revision = false);
     const std::vector<ISmartPtr<IPendingSignature>>& GetPendingSignatures() const { return pending_signatures_; }
     void RemovePendingSignature(const ISignature& signature);
+    /// Saves leave out what nobody has set up.
+    bool HasNewSignatures() const { return has_new_signatures_; }
+    void NoteNewSignature() { has_new_signatures_ = true; }
     void RemovePendingSignatures() { pending_signatures_.clear(); }
     /// After a save into a file that the document doesn't keep: the signatures have the results that they have there.
     void VerifySignatures(const StreamPtr& file);
@@ -216,6 +219,7 @@ private:
     /// The one with this digest, or a new one that `fill` makes. An empty digest shares nothing.
     ISmartPtr<IXOImage> ShareImage(const std::string& digest, const std::function<void(IXOImage&)>& fill);
     std::vector<ISmartPtr<IPendingSignature>> pending_signatures_;
+    bool has_new_signatures_ = false;
 };
 
 /// The dictionary under a key; when missing, a new one is stored there, with a "Type" if one is given.

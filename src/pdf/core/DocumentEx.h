@@ -67,6 +67,7 @@ public:
 
     /// Writes the whole document from the stream's start on and answers its size. Later updates need a new load.
     virtual std::uint64_t SaveToStream(const ISmartPtr<ISequentialStream>& stream) = 0;
+    /// The same into a file. Both end the signatures that the document has: `SaveIncrementalToFile` keeps them.
     virtual void SaveToFile(std::u16string_view path) = 0;
     virtual bool CanSaveIncrementally() const = 0;
     /// The loaded file with the changes behind it.

@@ -93,7 +93,7 @@ public:
     virtual ISmartPtr<IAnnotDesignEx> CreateDesign() = 0;
     /// Stores how the widget looks with the field's present value, so that every program shows the same. Check boxes,
     /// radio buttons and push buttons keep the look that they have, unless something in it was changed. With `clear`
-    /// that look goes instead.
+    /// that look goes instead. Nothing is drawn for signatures: give their widget a form by `IAnnot::SetAppearance`.
     virtual void BuildFieldAppearance(bool clear) = 0;
     /// Null when it stands on none; then `detach` takes it out of the form.
     virtual ISmartPtr<IPageEx> FindPage(bool detach) = 0;

@@ -306,6 +306,13 @@ std::uint32_t CFormFields::GetSignatureFlags() const
     return flags ? std::uint32_t(flags->GetInteger()) : 0;
 }
 
+void CFormFields::SetSignatureFlags(std::uint32_t flags)
+{
+    if (flags == GetSignatureFlags()) return;
+    for (const std::string_view key : {"SigFlags", "scSigFlags"}) GetObject().Remove(key);
+    if (flags) GetObject().Set("SigFlags", GetFactory().MakeNumber(flags));
+}
+
 ISmartPtr<IFormField> CFormFields::GetNextSignatureField(const IFormField* previous)
 {
     const std::vector<IDictionary*>& fields = GetFieldDictionaries();

@@ -37,6 +37,7 @@ public:
     ISmartPtr<ICalculationOrder> GetCalculationOrder() override;
     ISmartPtr<IFonts> GetDefaultFonts() override;
     std::uint32_t GetSignatureFlags() const override;
+    void SetSignatureFlags(std::uint32_t flags) override;
     ISmartPtr<IFormField> GetNextSignatureField(const IFormField* previous) override;
     bool AreFieldEventsOn() const override { return are_events_on_; }
     void SetFieldEventsOn(bool on) override { are_events_on_ = on; }

@@ -95,6 +95,7 @@ public:
 
     /// Bit 0: there are signatures; bit 1: the file may only grow.
     virtual std::uint32_t GetSignatureFlags() const = 0;
+    virtual void SetSignatureFlags(std::uint32_t flags) = 0;
     /// Null at the end; the first one for null.
     virtual ISmartPtr<IFormField> GetNextSignatureField(const IFormField* previous) = 0;
 

@@ -31,7 +31,8 @@ TEST(CryptoCert, LivesInFiles)
     const StreamPtr file = CreateMemoryStream();
     made->SavePKCS12(*file, u"pässwört");
     CCryptoCert loaded;
-    EXPECT_EQ(Tools::CodeOf([&] { loaded.LoadPKCS12(*file, u"password"); }), Error::InvalidParam);
+    EXPECT_EQ(Tools::CodeOf([&] { loaded.LoadPKCS12(*file, u"password"); }), Error::AuthFailed);
+    EXPECT_EQ(Tools::CodeOf([&] { loaded.GetIssuerCertificate(); }), Error::InvalidUse) << "still empty";
     loaded.LoadPKCS12(*file, u"pässwört");
     EXPECT_EQ(loaded.GetDER(), made->GetDER());
     EXPECT_TRUE(loaded.IsKeyOf(loaded.GetPrivateKey()));

@@ -99,7 +99,7 @@ TEST(KeyFiles, OfEveryKind)
         const SCertificateWithKey identity = LoadPKCS12(folder.Read(name), "pässwört");
         EXPECT_EQ(OS::GetPrivateKeyDER(identity.key), der) << name;
         EXPECT_EQ(identity.certificate->GetSubjectName(), "A");
-        EXPECT_EQ(Tools::CodeOf([&] { LoadPKCS12(folder.Read(name), "passwort"); }), Error::InvalidParam);
+        EXPECT_EQ(Tools::CodeOf([&] { LoadPKCS12(folder.Read(name), "passwort"); }), Error::AuthFailed);
         folder.Write("ours.p12", SavePKCS12(identity, "ßecret"));
         EXPECT_TRUE(folder.Run("openssl pkcs12 -in ours.p12 -passin pass:ßecret -nodes | grep -q 'BEGIN PRIVATE KEY'"));
     }

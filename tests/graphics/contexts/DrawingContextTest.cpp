@@ -400,10 +400,10 @@ TEST(DrawingContext, WindowsSeeWhatChanged)
     EXPECT_EQ(Tools::CodeOf([&] { context->GetDpi(); }), Error::InvalidUse);
 
     ASSERT_TRUE(context->CreateBitmapTarget({99.5, 10.2}, White));
-    const ISmartPtr<Drawing::Bitmap> own = context->ReleaseBitmapTarget();
-    ASSERT_TRUE(own);
-    EXPECT_EQ(own->GetSize(), (Drawing::PixelSize{100, 10}));
-    EXPECT_FALSE(context->HasTarget());
+    EXPECT_EQ(context->CreateBitmapData()->GetWidth(), 100u);
+    EXPECT_EQ(context->CreateBitmapData()->GetHeight(), 10u);
+    ASSERT_TRUE(context->BindDC(surface, {0, 0, 80, 50}));
+    EXPECT_EQ(context->CreateBitmapData(), nullptr);
 }
 
 TEST(DrawingContext, PagesLookTheSameInBlocks)

@@ -1,6 +1,7 @@
 // A host as small as can be. It is built from the library's headers and linked with what the library exports, so it
 // also shows that no host needs more than that.
 #include "Annotations.h"
+#include "Drawing.h"
 #include "metadata/XMPDocument.h"
 #include "metadata/invoices/Invoice.h"
 #include "platform/AppFactory.h"
@@ -108,4 +109,5 @@ int main()
     }
     PDF::WriteAnnotations(application);
     WriteInvoice(application);
+    DrawPicture(application);
 }

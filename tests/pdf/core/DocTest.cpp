@@ -54,17 +54,19 @@ TEST(Document, AHostWhoseSinkFailsLives)
 }
 
 // What is lost must not be missed only in the saved file.
-TEST(Document, AFileThatIsCutOffWhileItIsOpenCanNotBeSaved)
+TEST(Document, AFileThatOthersHaveWrittenOverWhileItIsOpenCanNotBeSaved)
 {
     const Tools::CTempFolder folder;
     const std::string path = folder.Write("open.pdf", Tools::MakePageFile());
-    for (const bool is_update : {false, true}) {
+    const std::string cut = Tools::MakePageFile().substr(0, 300);
+    const std::pair<bool, std::string> cases[] = {{false, cut}, {true, cut}, {true, cut + Tools::MakePageFile()}};
+    for (const auto& [is_update, other] : cases) {
         const ISmartPtr<CDoc> document = CDoc::Create();
         document->LoadFromFile(std::filesystem::path(path).u16string(), 0);
         document->GetCollections().GetCatalog().Set("Lang",
                                                     document->GetDOMService().GetObjectStorage().MakeString("en"));
         const auto size = std::filesystem::file_size(path);
-        std::filesystem::resize_file(path, 300);
+        folder.Write("open.pdf", other);
         const StreamPtr output = CreateMemoryStream();
         EXPECT_EQ(
             CodeOf([&] { is_update ? document->SaveIncrementalToStream(output) : document->SaveToStream(output); }),

@@ -222,4 +222,9 @@ RendererPtr CreateXFARenderer(IDrawingContextEx& context, const IPage& page)
     return std::make_unique<CXFARendering>(context, page);
 }
 
+bool IDrawingContextEx::DrawXFAPage(const IPage& page, const qv_matrix* matrix, std::uint32_t flags)
+{
+    return StartRendering(CreateXFARenderer(*this, page), matrix, nullptr, flags);
+}
+
 } // namespace QV::Graphics

@@ -1,6 +1,7 @@
 // What a page shows, without drawing it.
 #include "pdf/content/Page.h"
 #include "pdf/content/images/Images.h"
+#include "pdf/content/images/XOImage.h"
 #include "pdf/content/interpreter/ContentBounds.h"
 #include "pdf/content/operators/ContentResources.h"
 
@@ -11,7 +12,7 @@ std::optional<qv_rect> CPage::GetContentBounds(std::uint32_t flags)
     return Content::FindContentBounds(GetContentStream(), GetObject(), GetResourceDictionary(), GetBoxRect(), flags);
 }
 
-IStreamObject* CPage::GetPageImage()
+ISmartPtr<IXOImage> CPage::GetPageImage()
 {
     const ISmartPtr<Content::CContentStream> content = GetContentStream();
     const CContentResources resources(GetObject());
@@ -24,7 +25,7 @@ IStreamObject* CPage::GetPageImage()
         if (image || !object || object->GetNameValue("Subtype") != "Image") return nullptr;
         image = object;
     }
-    return image;
+    return CXOImage::FromObject(image);
 }
 
 ISmartPtr<IImages> CPage::GetImages(bool with_forms, bool annotations)

@@ -28,8 +28,9 @@ void CDom::Load(const StreamPtr& stream)
     options_.is_modified = (is_scanned && !is_fdf_) || options_.needs_full_save;
     if (is_scanned) return;
     state_ = DomState::Loaded;
-    tail_ = {stream,           reader_->GetBaseOffset(), xref_->GetLastSectionOffset(), xref_->GetObjectCount(),
-             xref_->GetForm(), source_->GetSize()};
+    tail_ = {stream, reader_->GetBaseOffset(), xref_->GetLastSectionOffset(), xref_->GetObjectCount(),
+             xref_->GetForm()};
+    tail_.NoteEnd();
 }
 
 void CDom::LoadFDF(const StreamPtr& stream)

@@ -48,7 +48,8 @@ public:
     virtual void SetAlgorithm(CryptoAlgorithm algorithm) = 0;
     /// In bits.
     virtual std::uint32_t GetKeyLength() const = 0;
-    /// RC4 takes 40 and 128 bits, AES 128 and 256. 384 and 512 count as 256.
+    /// RC4 takes 40 and 128 bits, AES 128 and 256. 384 and 512 count as 256. Files of version 1.7, as new ones are, get
+    /// AES with 128 bits all the same: call `IDocProperties::SetVersion (u"2.0")` for 256.
     virtual void SetKeyLength(std::uint32_t bits) = 0;
     virtual std::uint32_t GetPermissions() const = 0;
     /// Code 0x400B for a loaded document without full access. Code 0x4008 once other settings decide on the next save:

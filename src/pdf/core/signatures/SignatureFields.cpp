@@ -47,6 +47,7 @@ void CSignatureFields::AddFromPages(const std::vector<IDictionary*>& pages)
 
 IDictionary& EnsureSignatureValue(IDictionary& field)
 {
+    if (!field.GetDictionary("V")) field.GetOwner().GetDocProps().NoteNewSignature();
     IDictionary& value = EnsureDictionary(field, "V", true, "Sig");
     if (!value.IsIndirect() && !value.Get("ByteRange")) field.Set("V", field.GetFactory().MakeReference(&value));
     return value;

@@ -76,7 +76,8 @@ public:
     /// Without a key the certificate's own is taken. Code 0x4007 when there is none, when it belongs to another
     /// certificate, and for keys and digests that the format does not know: the first one knows plain RSA keys alone,
     /// the first two SHA-1, and a document time stamp has neither certificate nor key. With `separate_revision` the
-    /// next save writes the document first and signs it in an update.
+    /// next save writes the document first and signs it in an update. Earlier signatures stay valid only if that save is
+    /// `IDocumentEx::SaveIncrementalToFile`.
     virtual void SetSigner(const ISmartPtr<ICryptoCert>& certificate, const ISmartPtr<ICryptoKey>& key,
                            SignatureFormat format, Encoders::DigestAlgorithm digest, bool separate_revision,
                            std::u16string_view filter) = 0;

@@ -92,7 +92,7 @@ public:
     /// Null when there is none. Its glyph numbers are those of `IFontEncoding::GetGlyphIndex`.
     virtual ISmartPtr<IFontFile> GetFontProgram(Substitutes substitutes) = 0;
     virtual void SetFontProgram(const ISmartPtr<IFontFile>& program) = 0;
-    /// The embedded program with its filters undone; null when there is none.
+    /// The font as a TrueType or OpenType file that can be installed, that of a substitute when none is embedded.
     virtual StreamPtr CreateProgramStream() = 0;
     virtual IFontEncoding& GetEncoding() = 0;
     virtual IGlyphMetrics& GetGlyphMetrics() = 0;

@@ -99,11 +99,13 @@ CSave::~CSave()
 void CSave::Prepare(SaveKind kind)
 {
     dom_.storage_->FlushWrappers();
-    erasing_->Run([&] { dom_.ClearErasedObjects(); });
+    erasing_->Run([&] {
+        dom_.ClearErasedObjects();
+        LeaveOutSignatures();
+    });
     CDocProps& properties = dom_.GetDocProps();
     if (signs_) signatures_ = properties.GetPendingSignatures();
     preparation_->Run([&] {
-        if (!signs_) LeaveOutSignatures();
         properties.PrepareSave(kind);
         IDictionary* form = signatures_.empty() ? nullptr : properties.GetCatalog().GetDictionary("AcroForm");
         if (!form) return;
@@ -114,14 +116,20 @@ void CSave::Prepare(SaveKind kind)
 
 void CSave::LeaveOutSignatures()
 {
+    CDocProps& properties = dom_.GetDocProps();
     std::unordered_set<const IDictionary*> waiting;
-    for (const auto& signature : dom_.GetDocProps().GetPendingSignatures())
+    for (const auto& signature : properties.GetPendingSignatures())
         if (signature) waiting.insert(&signature->GetSignatureDictionary());
-    if (waiting.empty()) return;
-    CSignatureFields form(dom_.GetDocProps().GetCatalog());
-    form.AddFromPages(dom_.GetDocProps().GetPageList());
-    for (IDictionary* field : form.fields)
-        if (waiting.contains(field->GetDictionary("V"))) field->Remove("V");
+    const bool has_new = properties.HasNewSignatures();
+    if ((signs_ || waiting.empty()) && !has_new) return;
+    CSignatureFields form(properties.GetCatalog());
+    form.AddFromPages(properties.GetPageList());
+    for (IDictionary* field : form.fields) {
+        const IDictionary* value = field->GetDictionary("V");
+        if (!value) continue;
+        const bool is_pending = waiting.contains(value);
+        if (is_pending ? !signs_ : has_new && !value->GetRaw("Contents")) field->Remove("V");
+    }
 }
 
 /// The document may still read from the very stream that is written now.
@@ -268,8 +276,8 @@ void CSave::WriteUpdate(const StreamPtr& output, bool replaces_source)
     if (!dom_.CanSaveIncrementally() || dom_.options_.selected_revision + 1 != dom_.options_.revision_count)
         ThrowError(Error::InvalidUse);
     if (tail.form == XRefForm::None) ThrowError(Error::InvalidFormat);
-    // Somebody else has cut it off.
-    if (tail.file->GetSize() < tail.size) ThrowError(Error::InvalidFormat);
+    // What is left of the document would be mixed with what somebody else has written.
+    if (!tail.HasSameEnd()) ThrowError(Error::InvalidFormat);
     Prepare(SaveKind::Update);
     if (tail.file == output) {
         // Writing must not disturb those who read.
@@ -323,8 +331,10 @@ void CSave::Commit(bool keep_source)
     for (const auto& part : parts_) part->Commit();
     dom_.state_ = is_renumbered_ ? DomState::Rewritten : DomState::Updated;
     dom_.tail_ = tail_;
-    dom_.tail_.size = tail_.file->GetSize();
-    if (!keep_source) dom_.tail_.file = nullptr;
+    if (keep_source)
+        dom_.tail_.NoteEnd();
+    else
+        dom_.tail_.file = nullptr;
 
     CCommonDocProps& options = dom_.options_;
     options.revision_count = (is_whole_ ? 0 : options.revision_count) + std::uint32_t(parts_.size());

@@ -18,14 +18,16 @@ struct CCommonDocProps {
     /// The file as loaded or last saved.
     bool is_linearized = false;
     bool is_modified = false;
-    /// Something was removed for good, redacted text for instance, that an update would leave in the file; or the file is
-    /// too damaged for one.
+    /// Something was removed for good, redacted text for instance, that an update would leave in the file; or the file
+    /// is too damaged for one.
     bool needs_full_save = false;
 
     // Set by the host.
     bool update_id = true;
     bool update_mod_date = true;
     bool update_metadata = false;
+    /// A protection that the document's version doesn't know becomes the best that it does. Without this the save fails
+    /// with code 0x400B instead.
     bool encryption_flag = true;
     bool reset_modified_on_save = true;
     std::uint32_t pdfa_level = 0;

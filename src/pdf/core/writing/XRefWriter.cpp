@@ -5,6 +5,29 @@
 
 namespace QV::PDF {
 
+/// Where a file says how long it is, so that no other one has the same there.
+static std::string ReadEnd(const SFileTail& tail)
+{
+    constexpr std::uint64_t enough = 64;
+    std::string bytes(std::min(tail.size, enough), '\0');
+    const std::uint64_t position = tail.file->GetPosition();
+    tail.file->Seek(tail.size - bytes.size(), SeekOrigin::Start);
+    bytes.resize(ReadFully(*tail.file, bytes.data(), std::uint32_t(bytes.size())));
+    tail.file->Seek(position, SeekOrigin::Start);
+    return bytes;
+}
+
+void SFileTail::NoteEnd()
+{
+    size = file->GetSize();
+    last_bytes = ReadEnd(*this);
+}
+
+bool SFileTail::HasSameEnd() const
+{
+    return file->GetSize() >= size && ReadEnd(*this) == last_bytes;
+}
+
 void SetNumber(IDictionary& dictionary, std::string_view key, std::uint64_t value)
 {
     CObjectStorage& storage = dictionary.GetFactory();

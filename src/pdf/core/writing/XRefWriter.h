@@ -17,6 +17,11 @@ struct SFileTail {
     XRefForm form = XRefForm::None;
     /// Of the whole file.
     std::uint64_t size = 0;
+    std::string last_bytes{};
+
+    void NoteEnd();
+    /// Files that stay open can be written to by others. What they put behind the end does no harm.
+    bool HasSameEnd() const;
 };
 
 /// Writes the section in the form that `tail` names, and brings `tail` up to date. `trailer` is the document's own: the

@@ -1,6 +1,7 @@
 #include "pdf/content/operators/ContentStream.h"
 #include "codecs/images/StreamBitmap.h"
 #include "pdf/content/Page.h"
+#include "pdf/content/images/XOImage.h"
 #include "pdf/content/pages/Pages.h"
 #include "pdf/core/Doc.h"
 
@@ -110,7 +111,7 @@ TEST(PageContent, ScannedPages)
         IDictionary* resources = storage.MakeDictionary();
         resources->Set("XObject", images);
         page->GetDictionary().Set("Resources", resources);
-        EXPECT_EQ(page->GetPageImage(), is_scan ? image : nullptr) << content;
+        EXPECT_EQ(page->GetPageImage(), is_scan ? CXOImage::FromObject(image) : nullptr) << content;
     }
 }
 

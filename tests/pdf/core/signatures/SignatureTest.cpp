@@ -560,6 +560,21 @@ TEST(Signing, NewSignaturesFindTheirField)
     EXPECT_NE(folder.output.find("Field Name: Signature1"), std::string::npos) << folder.output;
 }
 
+TEST(Signing, ASignatureThatNobodyHasSetUpIsNotSaved)
+{
+    CUnsigned document(0);
+    CDocProps& properties = document.dom.GetDocProps();
+    const ISmartPtr<ISignature> signature = properties.AddSignature();
+    for (const int expected : {0, 1}) {
+        CDom again;
+        again.Load(Tools::MakeStream(document.Save()));
+        EXPECT_EQ(int(again.GetDocProps().GetSignatures().size()), expected);
+        // It can still be made afterwards.
+        if (!expected) SetSigner(*signature, SignatureFormat::Detached, DigestAlgorithm::SHA256);
+    }
+    EXPECT_EQ(signature->GetStatus(), SignatureStatus::Valid);
+}
+
 TEST(Signing, SetUpIsChecked)
 {
     CUnsigned document(1);
