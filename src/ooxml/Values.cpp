@@ -1,11 +1,13 @@
 #include "ooxml/Values.h"
 
 #include "base/Ascii.h"
+#include "base/Numbers.h"
 #include "base/Unicode.h"
 #include "platform/text/DateText.h"
 
 #include <algorithm>
 #include <array>
+#include <cmath>
 
 namespace QV::OOXML {
 
@@ -52,10 +54,41 @@ CColorValue ParseHexColorARGB(std::u16string_view text)
     return {ColorKind::RGBA, {red / 255.0f, green / 255.0f, blue / 255.0f, alpha / 255.0f}};
 }
 
+SHexColor MixColors(const SHexColor& color, const SHexColor& ground, double share)
+{
+    const auto mix = [share](std::uint8_t part, std::uint8_t other) {
+        return std::uint8_t(std::lround(part * share + other * (1 - share)));
+    };
+    return {mix(color.red, ground.red), mix(color.green, ground.green), mix(color.blue, ground.blue)};
+}
+
+std::optional<double> ParseLengthWithUnit(std::u16string_view text)
+{
+    constexpr std::pair<std::string_view, double> units[] = {{"pt", 1},         {"in", 72}, {"mm", 72 / 25.4},
+                                                             {"cm", 72 / 2.54}, {"pc", 12}, {"pi", 12}};
+    if (text.empty() || !Ascii::IsLetter(text.back())) return std::nullopt;
+    const std::string bytes = ToUtf8(text);
+    std::size_t used = 0;
+    const auto value = ParseNumber<double>(bytes, &used);
+    for (const auto& [name, points] : units)
+        if (value && bytes.substr(used) == name) return *value * points;
+    return std::nullopt;
+}
+
+/// Some programs write no zeros in front: "2018-8-7T1:2:3".
+static std::string CompleteFields(std::string text)
+{
+    const auto is_digit = [&](std::size_t index) { return index < text.size() && Ascii::IsDigit(text[index]); };
+    for (std::size_t index = 1; index < text.size(); ++index)
+        if (is_digit(index) && !is_digit(index - 1) && !is_digit(index + 1) && text[index - 1] != '.')
+            text.insert(index++, 1, '0');
+    return text;
+}
+
 qv_datetime ParseDateTime(std::u16string_view text)
 {
     if (text.ends_with(u'Z')) text.remove_suffix(1);
-    qv_datetime time = ParseIsoDateTime(ToUtf8(text));
+    qv_datetime time = ParseIsoDateTime(CompleteFields(ToUtf8(text)));
     if (time.year == 0) return {};
     time.month = std::clamp<std::uint16_t>(time.month, 1, 12);
     time.day = std::clamp<std::uint16_t>(time.day, 1, 31);

@@ -5,6 +5,7 @@
 #include "platform/graphics/ColorValue.h"
 
 #include <cstdint>
+#include <optional>
 #include <span>
 #include <string_view>
 
@@ -26,6 +27,12 @@ std::uint32_t ParseHexNumber(std::u16string_view text);
 SHexColor ParseHexColorRGB(std::u16string_view text);
 /// "AARRGGBB", as a colour of kind RGBA.
 CColorValue ParseHexColorARGB(std::u16string_view text);
+
+/// So much of `color` on `ground`: 1 is all of it.
+SHexColor MixColors(const SHexColor& color, const SHexColor& ground, double share);
+
+/// "210mm" in points; nothing for a number without a unit.
+std::optional<double> ParseLengthWithUnit(std::u16string_view text);
 
 /// "2018-08-17T10:20:30Z", or the beginning of it; zeros for what is no date. A time with another offset becomes that
 /// of the application's zone, all others stay as they are written.

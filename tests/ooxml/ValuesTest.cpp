@@ -46,6 +46,8 @@ TEST(OfficeValues, DatesAreReadAsFarAsTheyGo)
 {
     EXPECT_EQ(ParseDateTime(u"2018-08-17T10:20:30Z").hour, 10);
     EXPECT_EQ(ParseDateTime(u"2018-08-17T10:20:30.5").milliseconds, 500);
+    const qv_datetime short_one = ParseDateTime(u"2018-8-7T1:2:3Z");
+    EXPECT_EQ(std::tuple(short_one.month, short_one.day, short_one.hour, short_one.second), std::tuple(8, 7, 1, 3));
     const std::int32_t zone = EntryPoint()->GetSettings().GetTimeZoneOffset();
     EntryPoint()->GetSettings().SetTimeZoneOffset(60);
     const qv_datetime shifted = ParseDateTime(u"2018-08-17T10:20:30.250+02:00");
@@ -66,4 +68,11 @@ TEST(OfficeValues, HexadecimalOnes)
     EXPECT_EQ(ParseHexNumber(u"407x"), 0x407u);
     EXPECT_EQ(ParseHexColorRGB(u"FF8"), (SHexColor{255, 8, 0}));
     EXPECT_TRUE(ParseHexColorARGB(u"80FF0000").IsEqual({ColorKind::RGBA, {1, 0, 0, 128 / 255.0f}}));
+}
+
+TEST(OfficeValues, LengthsMayNameTheirUnit)
+{
+    for (const auto& [text, points] : {std::pair(u"8.5in", 612.0), {u"-12pt", -12}, {u"25.4mm", 72}, {u"2pi", 24}})
+        EXPECT_NEAR(ParseLengthWithUnit(text).value_or(0), points, 1e-9);
+    for (const char16_t* text : {u"720", u"", u"50%", u"in", u"3em"}) EXPECT_FALSE(ParseLengthWithUnit(text));
 }

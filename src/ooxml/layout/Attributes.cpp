@@ -70,7 +70,7 @@ CParagraphAttributes::CParagraphAttributes(const Word::CParagraphProperties& pro
         between = MakeBorder(borders->between);
         left = MakeBorder(borders->left);
     }
-    if (properties.shading) shading_fill = properties.shading->fill;
+    if (properties.shading) shading_fill = properties.shading->GetColor();
     for (const Word::CTabStop& stop : properties.tabs.GetStops())
         tab_stops.push_back({stop.position * Twip, stop.alignment.value_or(Word::TabAlignment::Left),
                              stop.leader.value_or(Word::TabLeader::None)});
@@ -113,6 +113,14 @@ static SHexColor GetTextColor(const std::optional<Word::CColor>& color, const st
     return is_ground_lost && !fill && GetBrightness(*color->color) >= light ? black : *color->color;
 }
 
+/// Text from web pages has the white of its page, which shows nothing on paper and may cover its neighbours.
+static std::optional<SHexColor> GetShading(const Word::CShading& shading, const STextGround& ground)
+{
+    constexpr SHexColor white{255, 255, 255};
+    const std::optional<SHexColor> color = shading.GetColor();
+    return color == ground.fill.value_or(white) ? std::nullopt : color;
+}
+
 double GetFontSize(const Word::CRunProperties& properties)
 {
     const auto& size = properties.complex_script.value_or(false) ? properties.size_complex_script : properties.size;
@@ -131,6 +139,7 @@ CRunAttributes::CRunAttributes(const Word::CRunProperties& properties, Content::
       link(std::move(hyperlink))
 {
     if (properties.highlight) highlight = GetHighlightColor(*properties.highlight);
+    if (!highlight && properties.shading) highlight = GetShading(*properties.shading, ground);
     color = GetTextColor(properties.color, highlight ? highlight : ground.fill, ground.is_lost);
     if (const auto& underline = properties.underline) {
         is_underlined = underline->style.value_or(Word::UnderlineStyle::None) != Word::UnderlineStyle::None;

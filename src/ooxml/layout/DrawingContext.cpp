@@ -63,26 +63,31 @@ void CDrawingContext::MarkLetters(CRichText& text, std::uint32_t first, std::uin
 void CDrawingContext::DrawImage(const Word::CDrawing& drawing, const qv_point& place)
 {
     if (!drawing.graphic || drawing.is_hidden) return;
-    qv_rect frame = drawing.graphic->rect;
-    if (frame.IsEmpty()) frame = {0, 0, drawing.extent};
-    frame.x += place.x;
-    frame.y += place.y;
+    const Drawing::CGraphicData& graphic = *drawing.graphic;
+    const qv_rect frame(place, graphic.rect.IsEmpty() ? drawing.extent : graphic.rect.GetSize());
+    const auto draw = [&](CRichCollection& target) {
+        if (graphic.kind != Drawing::GraphicKind::Group) return images_.DrawImage(target, graphic, frame);
+        for (const Drawing::CGraphicData& picture : graphic.pictures) {
+            const qv_point corner{place.x + picture.rect.x, place.y + picture.rect.y};
+            images_.DrawImage(target, picture, {corner, picture.rect.GetSize()});
+        }
+    };
     const bool is_in_text =
         drawing.wrap_type != Word::WrapType::InFront && drawing.wrap_type != Word::WrapType::BehindText;
-    if (!cell_ || !is_in_text || (frame.x >= cell_->x && frame.GetMaxX() <= cell_->GetMaxX()))
-        return images_.DrawImage(*target_, *drawing.graphic, frame);
+    if (!cell_ || !is_in_text || (frame.x >= cell_->x && frame.GetMaxX() <= cell_->GetMaxX())) return draw(*target_);
     CPath& clip = CPath::Create(*content_);
     clip.AddRectangle({cell_->x, 0, cell_->width, Limits::PageSide}, false, true);
     auto& group = target_->Append<CRichGroup>();
     group.SetClip(&clip);
-    images_.DrawImage(group.GetChildList(), *drawing.graphic, frame);
+    draw(group.GetChildList());
 }
 
 void CDrawingContext::AddLink(const qv_rect& area, const Word::CHyperlink& link)
 {
     std::u16string target = link.target;
-    if (target.empty() && !link.anchor.empty()) target = u"#" + link.anchor;
-    if (!area.IsEmpty()) pages_.AddExternalLink(page_, area, target);
+    if (!link.anchor.empty() && target.find(u'#') == target.npos) target += u"#" + link.anchor;
+    // Some links only have a tip.
+    if (!area.IsEmpty() && !target.empty()) pages_.AddExternalLink(page_, area, target);
 }
 
 void CDrawingContext::AddBookmark(std::u16string_view name, const qv_point& place)

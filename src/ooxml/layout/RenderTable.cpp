@@ -8,8 +8,8 @@ namespace QV::OOXML {
 
 std::optional<SHexColor> GetCellFill(const Word::CTableCellProperties& cell, const Word::CTableProperties& table)
 {
-    const auto fill = cell.shading ? cell.shading->fill : std::nullopt;
-    return fill || !table.shading ? fill : table.shading->fill;
+    const auto fill = cell.shading ? cell.shading->GetColor() : std::nullopt;
+    return fill || !table.shading ? fill : table.shading->GetColor();
 }
 
 const CRenderTableCell* CRenderTableRow::FindCell(std::uint32_t column) const

@@ -78,7 +78,9 @@ static std::vector<double> FindEdges(const Word::CTable& table, const Word::CTab
 static std::size_t CountShownColumns(const Word::CTable& table)
 {
     const auto is_shown = [](const Word::CEntity& entity) {
-        return entity.table || !entity.paragraph->content.empty();
+        return entity.table || std::ranges::any_of(entity.paragraph->content, [](const Word::CInline& item) {
+                   return !std::holds_alternative<Word::CBookmarkStart>(item.content);
+               });
     };
     std::size_t shown = 0;
     for (const Word::CRow& row : table.rows) {
@@ -131,11 +133,15 @@ double CTableBuilder::GetIndent() const
 
 static Word::SEdges GetCellMargins(const Word::CTableCellProperties& cell, const Word::CTableProperties& table)
 {
-    const auto choose = [](const std::optional<double>& own, const std::optional<double>& usual) {
-        return std::max(0.0, own.value_or(usual.value_or(0)));
+    const auto choose = [](const std::optional<double>& own, double usual) {
+        return std::max(0.0, own.value_or(usual));
     };
-    return {choose(cell.left_margin, table.left_margin), choose(cell.top_margin, table.top_margin),
-            choose(cell.right_margin, table.right_margin), choose(cell.bottom_margin, table.bottom_margin)};
+    // Those of tables of which nobody says any: letters shouldn't touch the lines.
+    constexpr double beside = 5.75;
+    return {choose(cell.left_margin, table.left_margin.value_or(beside)),
+            choose(cell.top_margin, table.top_margin.value_or(0)),
+            choose(cell.right_margin, table.right_margin.value_or(beside)),
+            choose(cell.bottom_margin, table.bottom_margin.value_or(0))};
 }
 
 static CColumnContent LayoutCell(const std::vector<Word::CEntity>& entities, double width, SLayoutContext& context)

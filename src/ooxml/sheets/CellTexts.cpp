@@ -292,11 +292,13 @@ SFormattedText CCellTexts::Format(const SCell& cell, const CNumberFormat& format
 std::u16string CCellTexts::GetDisplayText(const SCell& cell, const CStyle& style, std::u16string_view text,
                                           double width)
 {
-    const bool is_text = cell.type == CellType::InlineString || cell.type == CellType::SharedString;
+    const bool is_text = cell.type == CellType::InlineString || cell.type == CellType::SharedString ||
+                         cell.type == CellType::FormulaString;
     const bool is_number = cell.type == CellType::Number;
+    const CNumberFormat* format = workbook_.styles.GetNumberFormat(style.number_format);
+    if (cell.type == CellType::Boolean && format && format->GetFirstSection().tokens.empty()) return {};
     if ((!is_text && !is_number && cell.type != CellType::Date) || workbook_.styles.IsFormatBroken(style.number_format))
         return std::u16string(text);
-    const CNumberFormat* format = workbook_.styles.GetNumberFormat(style.number_format);
     if (is_text && !format) return std::u16string(text);
     const auto metrics = workbook_.GetFont(style.font->face)->GetMetrics();
     const STextRoom room{*metrics, style.font->size, width};

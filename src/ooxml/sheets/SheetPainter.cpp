@@ -177,6 +177,55 @@ void CSheetPainter::ForEachCell(Use use)
     for (const auto& [row, cell] : view_.visitors) use(*row, *cell);
 }
 
+/// From column to column of a row, what shows where nothing else does. `merged`: ranges that take places away.
+static std::vector<std::optional<std::uint32_t>> ListEmptyPlaces(const SSheetView& view, std::uint32_t row,
+                                                                 const std::vector<SCell>& cells,
+                                                                 const std::vector<SCellRange>& merged)
+{
+    const auto [first_column, first_row, last_column, last_row] = view.range;
+    std::vector<std::optional<std::uint32_t>> places;
+    for (std::uint32_t column = first_column; column <= last_column; ++column)
+        places.push_back(view.sheet.GetLineStyles().Find(column, row));
+    const auto clear = [&, from = first_column, to = last_column](std::uint32_t first, std::uint32_t last) {
+        for (std::uint32_t column = std::max(first, from); column <= std::min(last, to); ++column)
+            places[column - from].reset();
+    };
+    for (const SCell& cell : cells) clear(cell.column, cell.column);
+    for (const SCellRange& range : merged)
+        if (range.first_row <= row && range.last_row >= row) clear(range.first_column, range.last_column);
+    return places;
+}
+
+template<class Use>
+void CSheetPainter::ForEachEmptyPlace(Use use)
+{
+    const CWorksheetPart& sheet = view_.sheet;
+    if (sheet.GetLineStyles().IsEmpty()) return;
+    const SCellRange& range = view_.range;
+    std::vector<SCellRange> merged;
+    std::ranges::copy_if(sheet.GetMergedRanges(), std::back_inserter(merged), [&](const SCellRange& other) {
+        return other.first_row <= range.last_row && other.last_row >= range.first_row;
+    });
+    // A page may have a million rows that are next to nothing high.
+    CStepBudget steps(5'000'000);
+    constexpr std::uint64_t steps_of_use = 10;
+    static const std::vector<SCell> none;
+    auto next = std::ranges::lower_bound(sheet.GetRows(), range.first_row, {}, &SRow::index);
+    for (std::uint32_t row = range.first_row; row <= range.last_row; ++row) {
+        const bool has_cells = next != sheet.GetRows().end() && next->index == row;
+        const std::vector<SCell>& cells = has_cells ? (next++)->cells : none;
+        if (sheet.GetRowHeights().GetSize(row) <= 0) continue;
+        if (!steps.TryTake(range.last_column - range.first_column + 1 + merged.size())) return;
+        const auto places = ListEmptyPlaces(view_, row, cells, merged);
+        for (std::uint32_t first = 0, end; first < places.size(); first = end) {
+            for (end = first + 1; end < places.size() && places[end] == places[first];) ++end;
+            if (places[first] && steps.TryTake(steps_of_use))
+                use(SCellRange{range.first_column + first, row, range.first_column + end - 1, row},
+                    workbook_.styles.GetStyle(*places[first]));
+        }
+    }
+}
+
 qv_rect CSheetPainter::Place(qv_rect rect) const
 {
     rect.x -= start_.x;
@@ -200,6 +249,11 @@ void CSheetPainter::PaintFills(bool of_texts)
         rect.Intersect(GetArea());
         if (!rect.IsEmpty()) GetFill(*style.fill).AddRectangle(rect, false, true);
     });
+    if (!of_texts)
+        ForEachEmptyPlace([&](const SCellRange& range, const CStyle& style) {
+            const qv_rect rect = Place(sheet.GetRect(range));
+            if (style.fill && !rect.IsEmpty()) GetFill(*style.fill).AddRectangle(rect, false, true);
+        });
     FlushFills();
 }
 
@@ -283,37 +337,48 @@ void CSheetPainter::PaintMarks(const STextLine& line, CRichText& text, CPath* cl
     }
 }
 
+void CSheetPainter::PaintBorder(const CBorder& border, const qv_rect& rect, const std::array<bool, 4>& has_side)
+{
+    if (rect.IsEmpty()) return;
+    const qv_rect area = GetArea();
+    for (const CBorder::Side side : {CBorder::Left, CBorder::Top, CBorder::Right, CBorder::Bottom}) {
+        const CBorder::SLine& line = border.sides[side];
+        if (line.width == 0 || !has_side[side]) continue;
+        const double width = line.width, inset = width / 2;
+        const double x = side == CBorder::Left ? rect.x + inset : rect.GetMaxX() - inset;
+        const double y = side == CBorder::Top ? rect.y + inset : rect.GetMaxY() - inset;
+        // The rest of a merged range may lie on other pages.
+        if (side == CBorder::Left || side == CBorder::Right) {
+            const double top = std::max(rect.y, area.y), bottom = std::min(rect.GetMaxY(), area.GetMaxY());
+            if (x > area.x && x < area.GetMaxX() && top < bottom)
+                GetLine(line.color, width, line.dashes).AddLine({x, top}, {x, bottom});
+        } else {
+            const double left = std::max(rect.x, area.x), right = std::min(rect.GetMaxX(), area.GetMaxX());
+            if (y > area.y && y < area.GetMaxY() && left < right)
+                GetLine(line.color, width, line.dashes).AddLine({left, y}, {right, y});
+        }
+    }
+}
+
 void CSheetPainter::PaintBorders()
 {
-    const qv_rect area = GetArea();
+    ForEachEmptyPlace([&](const SCellRange& range, const CStyle& style) {
+        if (!style.border) return;
+        for (std::uint32_t column = range.first_column; column <= range.last_column; ++column)
+            PaintBorder(*style.border,
+                        Place(view_.sheet.GetRect(SCellRange{column, range.first_row, column, range.last_row})),
+                        {true, true, true, true});
+    });
     ForEachCell([&](const SRow& row, const SCell& cell) {
         const CStyle& style = workbook_.styles.GetStyle(cell.style);
         if (!style.border) return;
         const SCellRange whole = view_.sheet.GetRange(row, cell);
         const SCellRange own{cell.column, row.index, cell.column, row.index};
-        const qv_rect rect = Place(view_.sheet.GetRect(cell.is_covered ? own : whole));
-        if (rect.IsEmpty()) return;
         // No line runs through a merged range.
-        const bool is_outer[] = {cell.column == whole.first_column, row.index == whole.first_row,
-                                 !cell.is_covered || cell.column == whole.last_column,
-                                 !cell.is_covered || row.index == whole.last_row};
-        for (const CBorder::Side side : {CBorder::Left, CBorder::Top, CBorder::Right, CBorder::Bottom}) {
-            const CBorder::SLine& line = style.border->sides[side];
-            if (line.width == 0 || !is_outer[side]) continue;
-            const double width = line.width, inset = width / 2;
-            const double x = side == CBorder::Left ? rect.x + inset : rect.GetMaxX() - inset;
-            const double y = side == CBorder::Top ? rect.y + inset : rect.GetMaxY() - inset;
-            // The rest of a merged range may lie on other pages.
-            if (side == CBorder::Left || side == CBorder::Right) {
-                const double top = std::max(rect.y, area.y), bottom = std::min(rect.GetMaxY(), area.GetMaxY());
-                if (x > area.x && x < area.GetMaxX() && top < bottom)
-                    GetLine(line.color, width, line.dashes).AddLine({x, top}, {x, bottom});
-            } else {
-                const double left = std::max(rect.x, area.x), right = std::min(rect.GetMaxX(), area.GetMaxX());
-                if (y > area.y && y < area.GetMaxY() && left < right)
-                    GetLine(line.color, width, line.dashes).AddLine({left, y}, {right, y});
-            }
-        }
+        PaintBorder(*style.border, Place(view_.sheet.GetRect(cell.is_covered ? own : whole)),
+                    {cell.column == whole.first_column, row.index == whole.first_row,
+                     !cell.is_covered || cell.column == whole.last_column,
+                     !cell.is_covered || row.index == whole.last_row});
     });
     FlushLines();
 }

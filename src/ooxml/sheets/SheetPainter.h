@@ -49,10 +49,14 @@ private:
     void PaintLine(const STextLine& line, const qv_point& place, const qv_rect* clip);
     void PaintMarks(const STextLine& line, Content::CRichText& text, Content::CPath* clip);
     void PaintBorders();
+    void PaintBorder(const CBorder& border, const qv_rect& rect, const std::array<bool, 4>& has_side);
     void PaintDrawings();
 
     template<class Use>
     void ForEachCell(Use use);
+    /// Of those that look like their row or column: the columns side by side, from the first up to and with the last.
+    template<class Use>
+    void ForEachEmptyPlace(Use use);
     /// On the page.
     qv_rect Place(qv_rect rect) const;
     /// What cells have of the page.

@@ -101,11 +101,43 @@ Item FindItem(const XML::Node& style, std::u16string_view flag, std::u16string_v
     return Applies(style, flag) && index && std::size_t(*index) < items.size() ? items[std::size_t(*index)] : Item();
 }
 
+constexpr SHexColor Black, White{255, 255, 255};
+
+/// What they have between their first and their last colour.
+std::optional<SHexColor> ReadGradient(const XML::Node& gradient, const CPalette& palette)
+{
+    std::optional<SHexColor> first, last;
+    for (const XML::Node& stop : CElements(&gradient)) {
+        last = palette.Read(FindChild(&stop, u"color")).value_or(White);
+        if (!first) first = last;
+    }
+    return first ? std::optional(MixColors(*first, *last, 0.5)) : std::nullopt;
+}
+
+/// How much a pattern covers of its ground; 1 for those that aren't one.
+double GetPatternShare(std::u16string_view name)
+{
+    if (name == u"gray0625") return 0.0625;
+    if (name == u"gray125") return 0.125;
+    if (name.starts_with(u"light")) return 0.25;
+    if (name == u"mediumGray") return 0.5;
+    return name.starts_with(u"dark") ? 0.75 : 1;
+}
+
+/// Patterns and gradients as they look from afar, so that letters can be read on them.
 std::optional<SHexColor> ReadFill(const XML::Node& element, const CPalette& palette)
 {
+    if (const XML::Node* gradient = FindChild(&element, u"gradientFill")) return ReadGradient(*gradient, palette);
     const XML::Node* pattern = FindChild(&element, u"patternFill");
-    if (GetAttribute(pattern, u"patternType") == u"none") return std::nullopt;
-    return palette.Read(FindChild(pattern, u"fgColor"));
+    const std::u16string_view name = GetAttribute(pattern, u"patternType").value_or(u"");
+    if (name == u"none") return std::nullopt;
+    const std::optional<SHexColor> color = palette.Read(FindChild(pattern, u"fgColor"));
+    const double share = GetPatternShare(name);
+    if (share == 1) return color;
+    const std::optional<SHexColor> ground = palette.Read(FindChild(pattern, u"bgColor"));
+    // Each workbook lists this one for cells that have no fill.
+    if (name == u"gray125" && !color && !ground) return std::nullopt;
+    return MixColors(color.value_or(Black), ground.value_or(White), share);
 }
 
 CBorder::SLine ReadBorderLine(const XML::Node& side, const CPalette& palette)

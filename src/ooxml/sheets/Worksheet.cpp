@@ -72,14 +72,8 @@ bool IsHidden(const XML::Node& anchor)
 /// "210mm". Without a unit these are points.
 double ParseLength(std::u16string_view text)
 {
-    constexpr std::pair<std::string_view, double> units[] = {
-        {"mm", 72 / 25.4}, {"cm", 72 / 2.54}, {"in", 72}, {"pc", 12}, {"pi", 12}};
-    const std::string bytes(text.begin(), text.end());
-    std::size_t used = 0;
-    const double value = ParseNumber<double>(bytes, &used).value_or(0);
-    for (const auto& [name, points] : units)
-        if (bytes.substr(used) == name) return value * points;
-    return value;
+    const auto length = ParseLengthWithUnit(text);
+    return length ? *length : ParseNumber<double>(std::string(text.begin(), text.end())).value_or(0);
 }
 
 qv_size GetPaperSize(std::int32_t code)
@@ -166,7 +160,7 @@ CWorksheetPart::CWorksheetPart(OPC::Package& package, OPC::XmlPart& part, const 
 {
     const XML::DocumentPtr document = part.GetXmlDocument();
     const XML::Node* root = document->GetRoot();
-    ReadColumns(root, digit_width);
+    ReadColumns(root, styles, digit_width);
     ReadRows(root, styles, strings);
     ReadMergedRanges(FindChild(root, u"mergeCells"));
     ReadPageSetup(root);
@@ -229,7 +223,7 @@ void CWorksheetPart::GrowRows(const std::function<double(const SRow& row)>& get_
     heights_.SetSizes(heights);
 }
 
-void CWorksheetPart::ReadColumns(const XML::Node* root, int digit_width)
+void CWorksheetPart::ReadColumns(const XML::Node* root, const CStylesPart& styles, int digit_width)
 {
     constexpr std::int32_t usual_characters = 8;
     const XML::Node* format = FindChild(root, u"sheetFormatPr");
@@ -250,6 +244,8 @@ void CWorksheetPart::ReadColumns(const XML::Node* root, int digit_width)
         const auto begin = std::uint32_t(std::max(first, 1) - 1);
         const auto end = std::min(std::uint32_t(std::max(last, 1)), ColumnCount);
         if (begin >= end || !steps.TryTake(end - begin)) continue;
+        const auto style = std::uint32_t(GetIntAttribute(&column, u"style").value_or(0));
+        if (styles.GetStyle(style).IsVisible()) line_styles_.SetColumns(begin, end, style);
         const auto width = GetDoubleAttribute(&column, u"width");
         const double size = IsSet(column, u"hidden") ? 0 : (width ? GetColumnWidth(*width, digit_width) : usual);
         for (std::uint32_t index = begin; index < end; ++index) widths[index].size = size;
@@ -273,6 +269,10 @@ void CWorksheetPart::ReadRows(const XML::Node* root, const CStylesPart& styles, 
         const double height = GetDoubleAttribute(&element, u"ht").value_or(0);
         const double shown = height > 0 ? std::min(height, MostHeight) : usual;
         heights.push_back({index, IsSet(element, u"hidden") ? 0 : shown});
+        const auto style = std::uint32_t(GetIntAttribute(&element, u"s").value_or(0));
+        // A plain row covers its columns, too.
+        if (IsSet(element, u"customFormat") && (styles.GetStyle(style).IsVisible() || !line_styles_.IsEmpty()))
+            line_styles_.SetRow(index, style);
         SRow row{index, {}, height <= 0};
         ReadCells(element, styles, strings, row);
         rows_.push_back(std::move(row));
@@ -313,7 +313,8 @@ void CWorksheetPart::ReadCells(const XML::Node& element, const CStylesPart& styl
         next = cell.column + 1;
         ReadValue(child, styles, strings, cell);
         const CStyle& style = styles.GetStyle(cell.style);
-        if (!cell.has_value && !style.IsVisible()) continue;
+        const bool is_visible = cell.has_value || style.IsVisible();
+        if (!is_visible && !line_styles_.Find(cell.column, row.index)) continue;
         cell.stops_texts = cell.has_value;
         is_sorted &= row.cells.empty() || row.cells.back().column < cell.column;
         row.cells.push_back(cell);
@@ -355,6 +356,9 @@ void CWorksheetPart::ReadValue(const XML::Node& element, const CStylesPart& styl
     }
     // Some write the text itself there.
     if (cell.type == CellType::InlineString) cell.type = CellType::FormulaString;
+    // Without a format they stand there as they are written.
+    if (cell.type == CellType::Date && !styles.GetNumberFormat(styles.GetStyle(cell.style).number_format))
+        cell.type = CellType::FormulaString;
     if (cell.type == CellType::FormulaString) text = DecodeText(text);
     cell.first = std::uint32_t(values_.size());
     cell.length = std::uint32_t(text.size());

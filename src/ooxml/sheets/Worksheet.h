@@ -3,6 +3,7 @@
 
 #include "base/Geometry.h"
 #include "codecs/packages/OpcPackage.h"
+#include "ooxml/sheets/LineStyles.h"
 #include "ooxml/sheets/Styles.h"
 
 #include <functional>
@@ -33,7 +34,7 @@ struct SCell {
 
 struct SRow {
     std::uint32_t index;
-    /// In ascending order. Only those with a value, a fill or a border.
+    /// In ascending order. Only those with a value, a fill or a border, and those whose row or column has one.
     std::vector<SCell> cells;
     /// The file gives no height: it is up to the texts.
     bool fits_texts = false;
@@ -107,6 +108,8 @@ public:
     const CAxis& GetColumns() const { return columns_; }
     const CAxis& GetRowHeights() const { return heights_; }
     const SPageSetup& GetPageSetup() const { return setup_; }
+    const CLineStyles& GetLineStyles() const { return line_styles_; }
+    const std::vector<SCellRange>& GetMergedRanges() const { return merged_; }
 
     /// The merged range that a cell belongs to, or the cell.
     SCellRange GetRange(const SRow& row, const SCell& cell) const;
@@ -129,7 +132,7 @@ public:
     const CCellString& GetInlineString(const SCell& cell) const { return inline_strings_[cell.first]; }
 
 private:
-    void ReadColumns(const XML::Node* root, int digit_width);
+    void ReadColumns(const XML::Node* root, const CStylesPart& styles, int digit_width);
     void ReadRows(const XML::Node* root, const CStylesPart& styles, const std::vector<CCellString>& strings);
     void ReadCells(const XML::Node& element, const CStylesPart& styles, const std::vector<CCellString>& strings,
                    SRow& row);
@@ -142,6 +145,7 @@ private:
 
     std::vector<SRow> rows_;
     std::vector<SCellRange> merged_;
+    CLineStyles line_styles_;
     std::vector<SAnchor> drawings_;
     std::u16string values_;
     std::vector<CCellString> inline_strings_;

@@ -89,17 +89,24 @@ std::u16string CNotes::GetNumber(const SNote& note) const
 
 // Blocks.
 
-void CContentReader::ReadBlock(const XML::Node& element, std::vector<CEntity>& target, bool is_from_box) const
+void CContentReader::ReadBookmark(const XML::Node& element)
 {
+    if (element.GetLocalName() == u"bookmarkStart")
+        bookmarks_.emplace_back(GetAttribute(&element, u"name").value_or(u""));
+}
+
+void CContentReader::ReadBlock(const XML::Node& element, std::vector<CEntity>& target, bool is_from_box)
+{
+    ReadBookmark(element);
     if (element.GetLocalName() == u"tbl") target.push_back({nullptr, ReadTable(element)});
     if (element.GetLocalName() != u"p") return;
     CParagraphReader reader(source_, notes_, own_number_);
-    target.push_back({reader.Read(element, is_from_box), nullptr});
+    target.push_back({reader.Read(element, is_from_box, TakeBookmarks()), nullptr});
     for (const XML::Node* box : reader.GetTextBoxes())
         for (const XML::Node& inner : CContents(box)) ReadBlock(inner, target, true);
 }
 
-std::vector<CEntity> CContentReader::ReadBlocks(const XML::Node& container) const
+std::vector<CEntity> CContentReader::ReadBlocks(const XML::Node& container)
 {
     std::vector<CEntity> blocks;
     for (const XML::Node& element : CContents(&container)) ReadBlock(element, blocks);
@@ -113,12 +120,13 @@ static std::size_t CountColumns(const CRow& row)
     return count;
 }
 
-CRow CContentReader::ReadRow(const XML::Node& element) const
+CRow CContentReader::ReadRow(const XML::Node& element)
 {
     CRow row;
     if (const XML::Node* properties = FindChild(&element, u"trPr", MainNamespace))
         row.properties = std::make_shared<const CTableRowProperties>(ReadTableRowProperties(properties));
     for (const XML::Node& child : CContents(&element)) {
+        ReadBookmark(child);
         if (child.GetLocalName() != u"tc") continue;
         CCell& cell = row.cells.emplace_back();
         if (const XML::Node* properties = FindChild(&child, u"tcPr", MainNamespace))
@@ -149,14 +157,16 @@ static void CompleteGrid(CTable& table)
     }
 }
 
-std::shared_ptr<const CTable> CContentReader::ReadTable(const XML::Node& element) const
+std::shared_ptr<const CTable> CContentReader::ReadTable(const XML::Node& element)
 {
     auto table = std::make_shared<CTable>();
     table->properties = ReadTableProperties(FindChild(&element, u"tblPr", MainNamespace));
     for (const XML::Node& column : CElements(FindChild(&element, u"tblGrid", MainNamespace)))
         if (column.GetLocalName() == u"gridCol") table->grid.push_back(std::max(GetPoints(column), 0.0));
-    for (const XML::Node& row : CContents(&element))
+    for (const XML::Node& row : CContents(&element)) {
+        ReadBookmark(row);
         if (row.GetLocalName() == u"tr") table->rows.push_back(ReadRow(row));
+    }
     CompleteGrid(*table);
     return table;
 }

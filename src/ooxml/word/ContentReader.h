@@ -95,16 +95,21 @@ public:
     {}
 
     /// What "p" and "tbl" stand for; others give nothing. Text boxes follow the paragraph that holds them.
-    void ReadBlock(const XML::Node& element, std::vector<CEntity>& target, bool is_from_box = false) const;
-    std::vector<CEntity> ReadBlocks(const XML::Node& container) const;
+    void ReadBlock(const XML::Node& element, std::vector<CEntity>& target, bool is_from_box = false);
+    std::vector<CEntity> ReadBlocks(const XML::Node& container);
+    /// A "bookmarkStart" between paragraphs, rows or cells; others give nothing. The next paragraph begins with it.
+    void ReadBookmark(const XML::Node& element);
+    /// Of bookmarks behind the last paragraph that was read.
+    std::vector<std::u16string> TakeBookmarks() { return std::exchange(bookmarks_, {}); }
 
 private:
-    std::shared_ptr<const CTable> ReadTable(const XML::Node& element) const;
-    CRow ReadRow(const XML::Node& element) const;
+    std::shared_ptr<const CTable> ReadTable(const XML::Node& element);
+    CRow ReadRow(const XML::Node& element);
 
     const CSourcePart& source_;
     CNotes& notes_;
     std::u16string own_number_;
+    std::vector<std::u16string> bookmarks_;
 };
 
 /// "anchor" or "inline".

@@ -21,10 +21,12 @@ struct CGraphicData {
     /// Of the picture in the package; empty for none.
     std::string part;
     SCrop crop;
-    /// In points.
+    /// In points. Only those in a group have a place: in it.
     qv_rect rect;
     /// In degrees.
     double rotation = 0;
+    /// Of a group.
+    std::vector<CGraphicData> pictures{};
 };
 
 } // namespace Drawing

@@ -1,3 +1,4 @@
+#include "base/Matrix.h"
 #include "base/Numbers.h"
 #include "base/Unicode.h"
 #include "ooxml/word/ContentReader.h"
@@ -61,23 +62,22 @@ SEdges GetDistances(const XML::Node& element)
             GetExtent(&element, u"distB")};
 }
 
+qv_rect GetRect(const XML::Node& transform, std::u16string_view offset, std::u16string_view extent)
+{
+    const XML::Node* place = FindChild(&transform, offset, GraphicNamespace);
+    const XML::Node* size = FindChild(&transform, extent, GraphicNamespace);
+    return {GetLength(place, u"x"), GetLength(place, u"y"), GetExtent(size, u"cx"), GetExtent(size, u"cy")};
+}
+
 void ReadTransform(Drawing::CGraphicData& graphic, const XML::Node* transform)
 {
     if (!transform) return;
     graphic.rotation = GetIntAttribute(transform, u"rot").value_or(0) / 60000.0;
-    if (const XML::Node* offset = FindChild(transform, u"off", GraphicNamespace)) {
-        graphic.rect.x = GetLength(offset, u"x");
-        graphic.rect.y = GetLength(offset, u"y");
-    }
-    if (const XML::Node* extent = FindChild(transform, u"ext", GraphicNamespace)) {
-        graphic.rect.width = GetExtent(extent, u"cx");
-        graphic.rect.height = GetExtent(extent, u"cy");
-    }
+    graphic.rect = GetRect(*transform, u"off", u"ext");
 }
 
-void ReadPicture(Drawing::CGraphicData& graphic, const XML::Node* parent, const CSourcePart& source)
+void ReadPicture(Drawing::CGraphicData& graphic, const XML::Node* picture, const CSourcePart& source)
 {
-    const XML::Node* picture = FindChild(parent, u"pic", PictureNamespace);
     const XML::Node* fill = FindChild(picture, u"blipFill", PictureNamespace);
     graphic.part = source.GetPartName(GetAttribute(FindChild(fill, u"blip", GraphicNamespace), u"embed"));
     const XML::Node* crop = FindChild(fill, u"srcRect", GraphicNamespace);
@@ -86,18 +86,63 @@ void ReadPicture(Drawing::CGraphicData& graphic, const XML::Node* parent, const 
     ReadTransform(graphic, FindChild(FindChild(picture, u"spPr", PictureNamespace), u"xfrm", GraphicNamespace));
 }
 
-Drawing::CGraphicData ReadGraphicData(const XML::Node& element, const CSourcePart& source)
+/// Around the middle of their group.
+void TurnPictures(std::span<Drawing::CGraphicData> pictures, const qv_rect& group, double rotation)
+{
+    const qv_point middle{group.x + group.width / 2, group.y + group.height / 2};
+    const qv_matrix turn = qv_matrix::Translation(-middle.x, -middle.y) * qv_matrix::Rotation(rotation) *
+                           qv_matrix::Translation(middle.x, middle.y);
+    for (Drawing::CGraphicData& picture : pictures) {
+        const qv_size half{picture.rect.width / 2, picture.rect.height / 2};
+        const qv_point center = qv_point{picture.rect.x + half.width, picture.rect.y + half.height}.Transformed(turn);
+        picture.rect.x = center.x - half.width;
+        picture.rect.y = center.y - half.height;
+        picture.rotation += rotation;
+    }
+}
+
+/// All pictures of a group and of the groups in it. `place`: where the group is in the outermost one.
+void ReadGroup(Drawing::CGraphicData& whole, const XML::Node& group, const qv_rect& place, const CSourcePart& source)
+{
+    const XML::Node* transform = FindChild(FindChild(&group, u"grpSpPr"), u"xfrm", GraphicNamespace);
+    const qv_rect counted = transform ? GetRect(*transform, u"chOff", u"chExt") : qv_rect();
+    const qv_size scale{counted.width > 0 ? place.width / counted.width : 1,
+                        counted.height > 0 ? place.height / counted.height : 1};
+    const auto map = [&](const qv_rect& rect) {
+        return qv_rect{place.x + (rect.x - counted.x) * scale.width, place.y + (rect.y - counted.y) * scale.height,
+                       rect.width * scale.width, rect.height * scale.height};
+    };
+    const std::size_t first = whole.pictures.size();
+    for (const XML::Node& child : CElements(&group)) {
+        if (child.GetLocalName() == u"grpSp") {
+            const XML::Node* inner = FindChild(FindChild(&child, u"grpSpPr"), u"xfrm", GraphicNamespace);
+            ReadGroup(whole, child, inner ? map(GetRect(*inner, u"off", u"ext")) : place, source);
+        }
+        if (child.GetLocalName() != u"pic") continue;
+        Drawing::CGraphicData& picture = whole.pictures.emplace_back();
+        picture.kind = Drawing::GraphicKind::Picture;
+        ReadPicture(picture, &child, source);
+        picture.rect = picture.rect.IsEmpty() ? place : map(picture.rect);
+    }
+    if (const auto rotation = GetIntAttribute(transform, u"rot"))
+        TurnPictures(std::span(whole.pictures).subspan(first), place, *rotation / 60000.0);
+}
+
+/// `extent`: of the drawing.
+Drawing::CGraphicData ReadGraphicData(const XML::Node& element, const qv_size& extent, const CSourcePart& source)
 {
     Drawing::CGraphicData graphic;
     const auto kind = GetAttribute(&element, u"uri");
     if (kind == PictureNamespace) {
         graphic.kind = Drawing::GraphicKind::Picture;
-        ReadPicture(graphic, &element, source);
+        ReadPicture(graphic, FindChild(&element, u"pic", PictureNamespace), source);
     } else if (kind == GroupNamespace) {
         graphic.kind = Drawing::GraphicKind::Group;
         const XML::Node* group = FindChild(&element, u"wgp", GroupNamespace);
-        ReadPicture(graphic, group, source);
+        if (!group) return graphic;
         ReadTransform(graphic, FindChild(FindChild(group, u"grpSpPr", GroupNamespace), u"xfrm", GraphicNamespace));
+        if (graphic.rect.IsEmpty()) graphic.rect = {0, 0, extent};
+        ReadGroup(graphic, *group, {{}, graphic.rect.GetSize()}, source);
     }
     return graphic;
 }
@@ -197,7 +242,7 @@ CDrawing ReadDrawing(const XML::Node& element, const CSourcePart& source)
                              GetExtent(effects, u"b")};
     const XML::Node* graphic = FindChild(&object, u"graphic", GraphicNamespace);
     if (const XML::Node* data = FindChild(graphic, u"graphicData", GraphicNamespace))
-        drawing.graphic = ReadGraphicData(*data, source);
+        drawing.graphic = ReadGraphicData(*data, drawing.extent, source);
     if (object.GetLocalName() != u"anchor") return drawing;
 
     drawing.is_inline = false;

@@ -72,13 +72,15 @@ bool IsHiddenShape(const XML::Node& element)
 
 } // namespace
 
-std::shared_ptr<const CParagraph> CParagraphReader::Read(const XML::Node& element, bool is_from_box)
+std::shared_ptr<const CParagraph> CParagraphReader::Read(const XML::Node& element, bool is_from_box,
+                                                         std::vector<std::u16string> bookmarks)
 {
     paragraph_->is_from_box = is_from_box;
     static const auto none = std::make_shared<const CParagraphProperties>();
     const XML::Node* properties = FindChild(&element, u"pPr", MainNamespace);
     paragraph_->properties =
         properties ? std::make_shared<const CParagraphProperties>(ReadParagraphProperties(properties)) : none;
+    for (std::u16string& name : bookmarks) Add(CBookmarkStart{std::move(name)});
     ReadContent(element);
     while (!fields_.empty()) EndLostField();
     return paragraph_;

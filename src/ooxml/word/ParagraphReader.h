@@ -14,7 +14,9 @@ public:
           own_number_(own_number)
     {}
 
-    std::shared_ptr<const CParagraph> Read(const XML::Node& element, bool is_from_box);
+    /// `bookmarks`: names of those that stand in front of it.
+    std::shared_ptr<const CParagraph> Read(const XML::Node& element, bool is_from_box,
+                                           std::vector<std::u16string> bookmarks);
     /// The contents of text boxes that the paragraph holds.
     const std::vector<const XML::Node*>& GetTextBoxes() const { return text_boxes_; }
 

@@ -25,11 +25,11 @@ constexpr double TwipsToPoints(double twips)
     return twips * 0.05;
 }
 
-/// What an attribute says in them, as points; 0 without it.
-inline double GetPoints(const XML::Node& element, std::u16string_view attribute = u"w")
-{
-    return TwipsToPoints(GetDoubleAttribute(&element, attribute).value_or(0));
-}
+/// What an attribute says in them, or in a unit that it names, as points; 0 without it.
+double GetPoints(const XML::Node& element, std::u16string_view attribute = u"w");
+/// What an attribute says in twips, or in other units of so many points, unless it names one itself: "0.5in".
+std::optional<std::int32_t> GetLength(const XML::Node& element, std::u16string_view attribute,
+                                      double unit = TwipsToPoints(1));
 
 template<class Value>
 struct SWord {

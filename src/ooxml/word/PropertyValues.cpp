@@ -6,6 +6,13 @@
 
 namespace QV::OOXML::Word {
 
+std::optional<SHexColor> CShading::GetColor() const
+{
+    constexpr SHexColor black, white{255, 255, 255};
+    const std::uint8_t covered = pattern.value_or(0);
+    return covered ? MixColors(color.value_or(black), fill.value_or(white), covered / 100.0) : fill;
+}
+
 void CTabs::Add(const CTabStop& stop)
 {
     if (stops_.size() == Limits::TabStops) return;

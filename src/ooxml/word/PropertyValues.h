@@ -72,15 +72,17 @@ struct CColor {
     }
 };
 
-enum class ShadingPattern { Clear = 0, Solid = 1 };
-
 struct CShading {
     /// Of the pattern; not set for "auto".
     std::optional<SHexColor> color;
     std::optional<SHexColor> fill;
     std::optional<ThemeColor> theme_color, theme_fill;
     std::optional<std::uint8_t> theme_fill_shade, theme_fill_tint, theme_shade, theme_tint;
-    std::optional<ShadingPattern> pattern;
+    /// What it covers of the fill, in percent.
+    std::optional<std::uint8_t> pattern;
+
+    /// As it looks from afar; nothing where the ground stays as it is.
+    std::optional<SHexColor> GetColor() const;
 
     static auto GetMembers()
     {

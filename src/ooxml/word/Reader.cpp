@@ -58,7 +58,10 @@ void COPCProvider::FindNextBlock()
     next_ = nullptr;
     for (; *position_ != end && !next_; ++*position_) {
         const std::u16string_view name = (**position_).GetLocalName();
-        if (name == u"p" || name == u"tbl") next_ = &**position_;
+        if (name == u"p" || name == u"tbl")
+            next_ = &**position_;
+        else
+            reader_.ReadBookmark(**position_);
     }
 }
 
@@ -66,11 +69,24 @@ void COPCProvider::ReadNextBlock()
 {
     const XML::Node& block = *next_;
     std::vector<CEntity> entities;
-    CContentReader(main_, notes_).ReadBlock(block, entities);
+    reader_.ReadBlock(block, entities);
     queue_.assign(entities.begin(), entities.end());
     is_section_done_ = block.GetLocalName() == u"p" && FindSectionBreak(block);
     FindNextBlock();
-    if (!next_) ReadNotes();
+    if (next_) return;
+    KeepLastBookmarks();
+    ReadNotes();
+}
+
+/// Nothing follows to which they could lead.
+void COPCProvider::KeepLastBookmarks()
+{
+    const std::vector<std::u16string> names = reader_.TakeBookmarks();
+    if (names.empty() || queue_.empty() || !queue_.back().paragraph) return;
+    auto last = std::make_shared<CParagraph>(*queue_.back().paragraph);
+    for (const std::u16string& name : names)
+        last->content.insert(last->content.begin(), {CBookmarkStart{name}, nullptr, nullptr});
+    queue_.back().paragraph = std::move(last);
 }
 
 namespace {
@@ -110,7 +126,7 @@ void COPCProvider::ReadNotes()
         if (!*part) continue;
         const auto element = (*part)->notes.find(note.id);
         if (element == (*part)->notes.end()) continue;
-        const CContentReader reader((*part)->source, notes_, notes_.GetNumber(note));
+        CContentReader reader((*part)->source, notes_, notes_.GetNumber(note));
         for (CEntity& entity : reader.ReadBlocks(*element->second)) queue_.push_back(std::move(entity));
     }
 }

@@ -52,6 +52,7 @@ private:
     void CollectSections(const XML::Node& body);
     void FindNextBlock();
     void ReadNextBlock();
+    void KeepLastBookmarks();
     void ReadNotes();
     const CHdrFtr* FindHdrFtr(Parts parts, std::uint32_t page, std::int32_t number);
     const CHdrFtr* ReadHdrFtr(const std::string& part);
@@ -59,6 +60,7 @@ private:
     CWordProcessing& document_;
     CSourcePart main_;
     CNotes notes_;
+    CContentReader reader_{main_, notes_};
     std::unique_ptr<CNumbering> numbering_;
     std::vector<CSection> sections_;
     std::size_t section_ = 0;

@@ -17,6 +17,8 @@ const SWord<CellVerticalAlignment> cell_alignments[] = {
 
 CTableWidth GetWidth(const XML::Node& element)
 {
+    const auto points = ParseLengthWithUnit(GetAttribute(&element, u"w").value_or(u""));
+    if (points) return {.value = *points / TwipsToPoints(1), .type = WidthType::Dxa};
     return {.value = GetDoubleAttribute(&element, u"w").value_or(0),
             .type = GetWord(element, u"type", width_types, WidthType::Auto).value_or(WidthType::Auto),
             .has_sign = GetAttribute(&element, u"w").value_or(u"").ends_with(u'%')};

@@ -45,6 +45,7 @@ struct CRunProperties {
     std::optional<RunVerticalAlignment> vertical_alignment;
     /// `None` is set, too: it takes a highlight away.
     std::optional<HighlightColor> highlight;
+    std::optional<CShading> shading;
     std::optional<CUnderline> underline;
     std::optional<CColor> color;
     std::optional<CRunFonts> fonts;
@@ -54,7 +55,8 @@ struct CRunProperties {
         using C = CRunProperties;
         return std::tuple(&C::size, &C::size_complex_script, &C::bold, &C::bold_complex_script, &C::italic,
                           &C::italic_complex_script, &C::complex_script, &C::caps, &C::strike, &C::vanish, &C::spacing,
-                          &C::vertical_alignment, &C::highlight, &C::underline, &C::color, &C::fonts);
+                          &C::vertical_alignment, &C::highlight, Whole(&C::shading), &C::underline, &C::color,
+                          &C::fonts);
     }
 };
 

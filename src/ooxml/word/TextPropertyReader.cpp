@@ -4,6 +4,8 @@ namespace QV::OOXML::Word {
 
 namespace {
 
+constexpr double HalfPoint = 0.5;
+
 const SWord<UnderlineStyle> underline_styles[] = {
     {u"none", UnderlineStyle::None},
     {u"single", UnderlineStyle::Single},
@@ -91,12 +93,19 @@ std::optional<std::int32_t> GetEither(const XML::Node& element, std::u16string_v
     return value ? value : GetIntAttribute(&element, second);
 }
 
+std::optional<std::int32_t> GetEitherLength(const XML::Node& element, std::u16string_view first,
+                                            std::u16string_view second)
+{
+    const auto value = GetLength(element, first);
+    return value ? value : GetLength(element, second);
+}
+
 CIndentation ReadIndentation(const XML::Node& element)
 {
-    return {.first_line = GetIntAttribute(&element, u"firstLine"),
-            .hanging = GetIntAttribute(&element, u"hanging"),
-            .left = GetEither(element, u"left", u"start"),
-            .right = GetEither(element, u"right", u"end"),
+    return {.first_line = GetLength(element, u"firstLine"),
+            .hanging = GetLength(element, u"hanging"),
+            .left = GetEitherLength(element, u"left", u"start"),
+            .right = GetEitherLength(element, u"right", u"end"),
             .first_line_chars = GetIntAttribute(&element, u"firstLineChars"),
             .hanging_chars = GetIntAttribute(&element, u"hangingChars"),
             .left_chars = GetEither(element, u"leftChars", u"startChars"),
@@ -106,21 +115,21 @@ CIndentation ReadIndentation(const XML::Node& element)
 CSpacingBetweenLines ReadSpacing(const XML::Node& element)
 {
     const auto rule = GetAttribute(&element, u"lineRule");
-    return {.before = GetIntAttribute(&element, u"before"),
-            .after = GetIntAttribute(&element, u"after"),
+    return {.before = GetLength(element, u"before"),
+            .after = GetLength(element, u"after"),
             .before_lines = GetIntAttribute(&element, u"beforeLines"),
             .after_lines = GetIntAttribute(&element, u"afterLines"),
             .before_autospacing = GetTrueAttribute(element, u"beforeAutospacing"),
             .after_autospacing = GetTrueAttribute(element, u"afterAutospacing"),
             .line_rule = rule ? std::optional(ParseLineRule(*rule)) : std::nullopt,
-            .line = GetIntAttribute(&element, u"line")};
+            .line = GetLength(element, u"line")};
 }
 
 CTabs ReadTabs(const XML::Node& element)
 {
     CTabs tabs;
     for (const XML::Node& tab : CElements(&element)) {
-        const std::int32_t position = GetIntAttribute(&tab, u"pos").value_or(0);
+        const std::int32_t position = GetLength(tab, u"pos").value_or(0);
         if (GetAttribute(&tab, u"val") == u"clear")
             tabs.AddCleared(position);
         else
@@ -157,13 +166,14 @@ const SPropertyReader<CRunProperties> run_properties[] = {
     {u"strike", [](auto& run, auto& element) { run.strike = IsTrueElement(element); }},
     {u"vanish", [](auto& run, auto& element) { run.vanish = IsTrueElement(element); }},
     {u"color", [](auto& run, auto& element) { run.color = ReadColor(element, u"val"); }},
-    {u"spacing", [](auto& run, auto& element) { run.spacing = GetIntAttribute(&element, u"val"); }},
-    {u"sz", [](auto& run, auto& element) { run.size = GetIntAttribute(&element, u"val"); }},
-    {u"szCs", [](auto& run, auto& element) { run.size_complex_script = GetIntAttribute(&element, u"val"); }},
+    {u"spacing", [](auto& run, auto& element) { run.spacing = GetLength(element, u"val"); }},
+    {u"sz", [](auto& run, auto& element) { run.size = GetLength(element, u"val", HalfPoint); }},
+    {u"szCs", [](auto& run, auto& element) { run.size_complex_script = GetLength(element, u"val", HalfPoint); }},
     {u"highlight",
      [](auto& run, auto& element) {
          run.highlight = GetWord(element, u"val", highlight_colors, HighlightColor::None);
      }},
+    {u"shd", [](auto& run, auto& element) { run.shading = ReadShading(element); }},
     {u"u", [](auto& run, auto& element) { run.underline = ReadUnderline(element); }},
     {u"vertAlign",
      [](auto& run, auto& element) {

@@ -1,6 +1,10 @@
-#include "base/Ascii.h"
+#include "base/Numbers.h"
+#include "base/Unicode.h"
 #include "ooxml/Values.h"
 #include "ooxml/word/PropertyReader.h"
+
+#include <algorithm>
+#include <cmath>
 
 namespace QV::OOXML::Word {
 
@@ -12,7 +16,6 @@ const SWord<BorderStyle> border_styles[] = {
     {u"dashed", BorderStyle::Dashed}, {u"dotDash", BorderStyle::DotDash}, {u"dotDotDash", BorderStyle::DotDotDash},
     {u"wave", BorderStyle::Wave},
 };
-const SWord<ShadingPattern> shading_patterns[] = {{u"clear", ShadingPattern::Clear}, {u"solid", ShadingPattern::Solid}};
 const SWord<ThemeColor> theme_colors[] = {
     {u"dark1", ThemeColor::Dark1},
     {u"light1", ThemeColor::Light1},
@@ -55,9 +58,31 @@ std::optional<std::uint8_t> GetHexByte(const XML::Node& element, std::u16string_
     return value;
 }
 
+/// "solid", or "pct20". Stripes and the like count as the fill alone.
+std::optional<std::uint8_t> GetPattern(const XML::Node& element)
+{
+    const auto text = GetAttribute(&element, u"val");
+    if (!text) return std::nullopt;
+    if (text == u"solid") return 100;
+    const auto share = text->starts_with(u"pct") ? ParseNumber<std::uint8_t>(ToUtf8(text->substr(3))) : std::nullopt;
+    return std::min<std::uint8_t>(share.value_or(0), 100);
+}
+
 constexpr SHexColor black;
 
 } // namespace
+
+double GetPoints(const XML::Node& element, std::u16string_view attribute)
+{
+    const auto points = ParseLengthWithUnit(GetAttribute(&element, attribute).value_or(u""));
+    return points ? *points : TwipsToPoints(GetDoubleAttribute(&element, attribute).value_or(0));
+}
+
+std::optional<std::int32_t> GetLength(const XML::Node& element, std::u16string_view attribute, double unit)
+{
+    const auto points = ParseLengthWithUnit(GetAttribute(&element, attribute).value_or(u""));
+    return points ? ClampTo<std::int32_t>(std::round(*points / unit)) : GetIntAttribute(&element, attribute);
+}
 
 LineRule ParseLineRule(std::u16string_view text)
 {
@@ -82,7 +107,7 @@ CShading ReadShading(const XML::Node& element)
             .theme_fill_tint = GetHexByte(element, u"themeFillTint"),
             .theme_shade = GetHexByte(element, u"themeShade"),
             .theme_tint = GetHexByte(element, u"themeTint"),
-            .pattern = GetWord(element, u"val", shading_patterns, ShadingPattern::Clear)};
+            .pattern = GetPattern(element)};
 }
 
 CColor ReadColor(const XML::Node& element, std::u16string_view attribute)

@@ -139,6 +139,11 @@ TEST(WordLayouter, LettersDifferFromTheirGround)
     EXPECT_EQ(get_color(white, false, {navy, true}), white);
     EXPECT_EQ(get_color(red, false, {{}, true}), red);
 
+    Word::CRunProperties run;
+    run.shading.emplace().fill = navy;
+    EXPECT_EQ(CRunAttributes(run, nullptr, nullptr, {}).highlight, navy);
+    EXPECT_EQ(CRunAttributes(run, nullptr, nullptr, {navy}).highlight, std::nullopt);
+
     const std::string shading = "<w:tcPr><w:shd w:fill=\"000000\"/></w:tcPr>";
     const CPages pages(
         Tools::MakeWordFile("<w:tbl><w:tr><w:tc>" + shading + MakeStyled("", Write("MMM")) + "</w:tc></w:tr></w:tbl>"));
@@ -446,6 +451,38 @@ TEST(WordLayouter, PicturesAreCutAtTheirCell)
     EXPECT_GT(pixels->GetRow(90)[180 * 4], 250);
 }
 
+TEST(WordLayouter, GroupsShowAllTheirPictures)
+{
+    // 200 by 100 points, counted as 400 by 100: one picture at the left, one in a group at the right.
+    const auto place = [](const std::string& names, int x, int width, int height) {
+        const auto units = [](int points) { return std::to_string(points * 12700); };
+        const bool is_inner = names == "ch";
+        return "<a:" + std::string(is_inner ? "chOff" : "off") + " x=\"" + units(x) +
+               "\" y=\"0\"/><a:" + (is_inner ? "chExt" : "ext") + " cx=\"" + units(width) + "\" cy=\"" + units(height) +
+               "\"/>";
+    };
+    const auto picture = [&](int x, int width, int height) {
+        return "<pic:pic><pic:blipFill><a:blip r:embed=\"i\"/></pic:blipFill><pic:spPr><a:xfrm>" +
+               place("", x, width, height) + "</a:xfrm></pic:spPr></pic:pic>";
+    };
+    COfficeFile file = MakeWordFile(MakeStyled(
+        "", "<w:drawing><wp:inline><wp:extent cx=\"2540000\" cy=\"1270000\"/><a:graphic><a:graphicData uri=\"http://"
+            "schemas.microsoft.com/office/word/2010/wordprocessingGroup\"><wpg:wgp><wpg:grpSpPr><a:xfrm>" +
+                place("", 70, 200, 100) + place("ch", 0, 400, 100) + "</a:xfrm></wpg:grpSpPr>" + picture(0, 100, 100) +
+                "<wpg:grpSp><wpg:grpSpPr><a:xfrm>" + place("", 300, 100, 50) + place("ch", 1000, 10, 10) +
+                "</a:xfrm></wpg:grpSpPr>" + picture(1000, 10, 10) +
+                "</wpg:grpSp></wpg:wgp></a:graphicData></a:graphic></wp:inline></w:drawing>"));
+    file.AddRelated(
+        "i", "image", "a.svg",
+        "<svg xmlns=\"http://www.w3.org/2000/svg\" width=\"1\" height=\"1\"><path d=\"M0 0h1v1H0z\"/></svg>");
+    const auto page = CPages(file).GetPages().RenderPages({ColorKind::RGB, {1, 1, 1}}, 72, 0, 0);
+    const auto pixels = page->ConvertTo(Graphics::PixelBGRA32);
+    std::string shown;
+    for (const std::uint32_t y : {85, 160})
+        for (const std::uint32_t x : {80, 115, 130, 215, 228, 265}) shown += pixels->GetRow(y)[x * 4] < 128 ? '#' : '-';
+    EXPECT_EQ(shown, "##--####----");
+}
+
 TEST(WordLayouter, WideTablesKeepTheirWordsOnThePage)
 {
     const auto table = [](const std::string& width, const std::string& first, const std::string& second) {
@@ -457,16 +494,18 @@ TEST(WordLayouter, WideTablesKeepTheirWordsOnThePage)
     const auto get_second = [&](const std::string& body) {
         return CPages(Tools::MakeWordFile(body)).GetTexts().at(1).place.x;
     };
-    EXPECT_NEAR(get_second(table("5000", word, word)), 72 + 250, 0.01);
+    // No letter touches the edge of its cell.
+    constexpr double margin = 5.75, left = 72 + margin;
+    EXPECT_NEAR(get_second(table("5000", word, word)), left + 250, 0.01);
     // Beyond the paper each column takes half of the text's width.
-    EXPECT_NEAR(get_second(table("9000", word, word)), 72 + 234, 0.01);
+    EXPECT_NEAR(get_second(table("9000", word, word)), left + 234, 0.01);
     // A second column that shows nothing may be out of sight.
-    EXPECT_NEAR(get_second(table("9000", word + word, "<w:p/>")), 72, 0.01);
+    EXPECT_NEAR(get_second(table("9000", word + word, "<w:p/>")), left, 0.01);
     // One that stands too far in moves before it shrinks.
     const std::string far_in = "<w:tbl><w:tblPr><w:tblInd w:w=\"9000\" w:type=\"dxa\"/></w:tblPr>";
-    EXPECT_NEAR(get_second(far_in + table("2000", word, word).substr(7)), 612 - 72 - 100, 0.01);
+    EXPECT_NEAR(get_second(far_in + table("2000", word, word).substr(7)), 612 - 72 - 100 + margin, 0.01);
     // Within a cell nothing is wider than that.
-    EXPECT_NEAR(get_second(table("4000", table("4000", word, word), word)), 72 + 100, 0.01);
+    EXPECT_NEAR(get_second(table("4000", table("4000", word, word), word)), left + 100, 0.01);
 }
 
 TEST(WordLayouter, TablesAreAsWideAsTheySayWhateverTheirGridIs)
@@ -547,6 +586,20 @@ TEST(WordLayouter, LinksLeadToTheirBookmarks)
     EXPECT_NEAR(place.y, 72, 1);
 }
 
+TEST(WordLayouter, LinksThatLeadNowhereCostNoMoreThanThemselves)
+{
+    const auto link = [](const std::string& look) {
+        return "<w:p><w:hyperlink " + look + "><w:r><w:t>link</w:t></w:r></w:hyperlink></w:p>";
+    };
+    COfficeFile file = MakeWordFile(link("w:tooltip=\"tip\"") + link("r:id=\"\"") + link("r:id=\"lost\"") +
+                                    link("w:anchor=\"\"") + link("r:id=\"web\" w:anchor=\"B1\""));
+    file.Relate("word/document.xml", "web", "hyperlink", "https://example.org/a");
+    const CPages pages(file);
+    const auto links = pages.GetPages().GetPageLinks(0);
+    ASSERT_EQ(links.size(), 1u);
+    EXPECT_EQ(dynamic_cast<const Viewer::CHotSpotExtLink&>(*links[0]).GetTarget(), u"https://example.org/a#B1");
+}
+
 /// However little room there is, all words stand somewhere, and once.
 TEST(WordLayouter, WhatFitsNowhereStillArrives)
 {
@@ -560,7 +613,7 @@ TEST(WordLayouter, WhatFitsNowhereStillArrives)
 
     // Further in than the cell is wide, and not only at its top.
     const std::string far_in = MakeStyled("<w:ind w:firstLine=\"720\"/>", Write("in"));
-    EXPECT_EQ(CPages(Tools::MakeWordFile("<w:tbl><w:tblGrid><w:gridCol w:w=\"400\"/></w:tblGrid><w:tr><w:tc>" + far_in +
+    EXPECT_EQ(CPages(Tools::MakeWordFile("<w:tbl><w:tblGrid><w:gridCol w:w=\"600\"/></w:tblGrid><w:tr><w:tc>" + far_in +
                                          far_in + "</w:tc></w:tr></w:tbl>"))
                   .Join(),
               u"in|in|");

@@ -178,6 +178,45 @@ TEST(ExcelLayouter, ADrawingDownToTheLastRowGivesOnePage)
         1u);
 }
 
+TEST(ExcelLayouter, FormatsHideWhateverACellHolds)
+{
+    const std::string styles = "<numFmts><numFmt numFmtId=\"170\" formatCode=\";;;\"/><numFmt numFmtId=\"171\" "
+                               "formatCode=\"&quot;[&quot;@&quot;]&quot;\"/></numFmts>"
+                               "<cellXfs><xf/><xf numFmtId=\"170\"/><xf numFmtId=\"171\"/></cellXfs>";
+    EXPECT_EQ(GetWords(*LayOut("<sheetData><row><c s=\"1\"><v>1</v></c><c t=\"str\" s=\"1\"><v>a</v></c>"
+                               "<c t=\"b\" s=\"1\"><v>1</v></c><c t=\"str\" s=\"2\"><v>b</v></c></row></sheetData>",
+                               true, {"", styles})),
+              "[b]");
+}
+
+TEST(ExcelLayouter, RowsAndColumnsAreColoredAsAWhole)
+{
+    // Red, green, plain.
+    const std::string styles =
+        "<fills><fill/><fill><patternFill patternType=\"solid\"><fgColor rgb=\"FFFF0000\"/></patternFill></fill>"
+        "<fill><patternFill patternType=\"solid\"><fgColor rgb=\"FF00FF00\"/></patternFill></fill></fills>"
+        "<cellXfs><xf/><xf fillId=\"1\"/><xf fillId=\"2\"/></cellXfs>";
+    const auto document =
+        LayOut("<cols><col min=\"3\" max=\"900\" width=\"10\" style=\"2\"/></cols><sheetData>"
+               "<row r=\"1\" ht=\"20\" s=\"1\" customFormat=\"1\"><c r=\"A1\" s=\"1\"/><c r=\"D1\" s=\"0\"/></row>"
+               "<row r=\"2\" ht=\"20\" s=\"0\" customFormat=\"1\"/><row r=\"3\" ht=\"20\">" +
+                   Number("D3", "1") + "</row></sheetData><mergeCells><mergeCell ref=\"B1:B3\"/></mergeCells>",
+               true, {"", styles});
+    ASSERT_EQ(document->GetPageCount(), 1u);
+    const auto picture =
+        dynamic_cast<OOXML::CBaseDocument&>(*document).GetProvider().RenderPages({ColorKind::RGB, {1, 1, 1}}, 72, 0, 0);
+    const auto pixels = picture->ConvertTo(Graphics::PixelBGRA32);
+    std::string colors;
+    for (const std::uint32_t y : {5, 25, 45}) {
+        for (const std::uint32_t x : {20, 70, 120, 175}) {
+            const std::uint8_t* pixel = pixels->GetRow(y) + x * 4;
+            colors += pixel[0] > 128 ? 'w' : pixel[1] > 128 ? 'g' : 'r';
+        }
+        colors += ' ';
+    }
+    EXPECT_EQ(colors, "rwrw wwww wwgw ");
+}
+
 TEST(ExcelLayouter, DrawingsLieBehindTexts)
 {
     const std::string cells = "<sheetData><row>" + Number("B1", "1") + "</row></sheetData>";
@@ -232,7 +271,13 @@ TEST(ExcelLayouter, DatesThatDontFitShowNoOtherYear)
                         "\"/></cols><sheetData><row><c t=\"d\"><v>2021-01-01</v></c></row></sheetData>");
     };
     EXPECT_EQ(get_words("12"), "2021-01-01");
-    EXPECT_EQ(get_words("6").find_first_not_of('#'), std::string::npos);
+    // Without a format it is a text.
+    EXPECT_EQ(get_words("6"), "2021-01-01");
+    EXPECT_EQ(GetWords(*LayOut("<cols><col min=\"1\" max=\"1\" width=\"6\"/></cols><sheetData><row>"
+                               "<c t=\"d\" s=\"1\"><v>2021-01-01</v></c></row></sheetData>",
+                               true, {"", "<cellXfs><xf/><xf numFmtId=\"14\"/></cellXfs>"}))
+                  .find_first_not_of('#'),
+              std::string::npos);
     EXPECT_EQ(GetWords(*LayOut("<sheetData><row><c t=\"d\" s=\"1\"><v>10:20:30</v></c></row></sheetData>", true,
                                {"", "<cellXfs><xf/><xf numFmtId=\"21\"/></cellXfs>"})),
               "10:20:30");

@@ -59,6 +59,29 @@ TEST(SheetStyles, WrappedEntriesKeepTheirPlaceInTheList)
     EXPECT_EQ(part.GetStyle(1).font->size, 30);
 }
 
+TEST(SheetStyles, PatternsAndGradientsLeaveTheirTextsReadable)
+{
+    struct SCase {
+        const char* fill;
+        std::optional<SHexColor> expected;
+    };
+    const SCase cases[] = {
+        {"<patternFill patternType='solid'><fgColor rgb='FF0000FF'/><bgColor rgb='FFFF0000'/></patternFill>",
+         SHexColor{0, 0, 255}},
+        {"<patternFill patternType='lightGray'><fgColor rgb='FF000000'/><bgColor rgb='FFFFFFFF'/></patternFill>",
+         SHexColor{191, 191, 191}},
+        {"<patternFill patternType='darkUp'><bgColor rgb='FFFF0000'/></patternFill>", SHexColor{64, 0, 0}},
+        {"<patternFill patternType='gray125'/>", std::nullopt},
+        {"<gradientFill><stop><color rgb='FF00FF00'/></stop><stop><color rgb='FF006500'/></stop></gradientFill>",
+         SHexColor{0, 178, 0}},
+    };
+    for (const SCase& test : cases) {
+        const XML::DocumentPtr styles = Parse("<styleSheet><fills><fill>" + std::string(test.fill) +
+                                              "</fill></fills><cellXfs><xf fillId='0'/></cellXfs></styleSheet>");
+        EXPECT_EQ(CStylesPart(styles->GetRoot(), nullptr).GetStyle(0).fill, test.expected) << test.fill;
+    }
+}
+
 TEST(SheetStyles, AllKindsOfBordersShow)
 {
     for (const char* kind : {"hair", "dotted", "dashed", "dashDot", "dashDotDot", "thin", "mediumDashed",

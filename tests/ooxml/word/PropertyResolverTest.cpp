@@ -138,6 +138,37 @@ TEST(WordProperties, ValuesOutsideOfTheTablesTakeTheirDefaults)
     EXPECT_TRUE(run.vanish);
 }
 
+TEST(WordProperties, LengthsWithAUnitMeanTheSame)
+{
+    const CParagraphProperties paragraph =
+        ReadParagraph("<w:ind w:start=\"0.5in\" w:hanging=\"18pt\"/><w:spacing w:before=\"1pc\" w:line=\"240\"/>"
+                      "<w:tabs><w:tab w:pos=\"2in\"/></w:tabs>");
+    EXPECT_EQ(paragraph.indentation->left, 720);
+    EXPECT_EQ(paragraph.indentation->hanging, 360);
+    EXPECT_EQ(paragraph.spacing->before, 240);
+    EXPECT_EQ(paragraph.spacing->line, 240);
+    EXPECT_EQ(paragraph.tabs.GetStops()[0].position, 2880);
+    EXPECT_EQ(ReadRun("<w:sz w:val=\"12pt\"/>").size, 24);
+}
+
+TEST(WordProperties, ShadingsHaveOneColor)
+{
+    struct SCase {
+        const char* shading;
+        std::optional<SHexColor> expected;
+    };
+    const SCase cases[] = {
+        {"w:val='clear' w:color='FF0000' w:fill='1F497D'", SHexColor{0x1F, 0x49, 0x7D}},
+        {"w:val='solid' w:color='1F497D' w:fill='auto'", SHexColor{0x1F, 0x49, 0x7D}},
+        {"w:val='solid' w:color='auto' w:fill='FFFFFF'", SHexColor{}},
+        {"w:val='pct20' w:color='auto' w:fill='auto'", SHexColor{204, 204, 204}},
+        {"w:val='clear' w:color='auto' w:fill='auto'", std::nullopt},
+    };
+    for (const SCase& test : cases)
+        EXPECT_EQ(ReadRun("<w:shd " + std::string(test.shading) + "/>").shading->GetColor(), test.expected)
+            << test.shading;
+}
+
 TEST(WordProperties, TablesTakeBordersWhole)
 {
     const CStyles styles(Parse("styles", MakeStyle("w:type=\"table\" w:styleId=\"T\"",

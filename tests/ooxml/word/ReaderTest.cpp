@@ -137,6 +137,16 @@ TEST_F(WordReader, WordsArriveWhateverWrapsThem)
     for (const auto& [body, text] : cases) EXPECT_EQ(Read(body), text) << body;
 }
 
+/// Links lead to the next paragraph, wherever it is.
+TEST_F(WordReader, BookmarksBetweenParagraphsArrive)
+{
+    const auto mark = [](const std::string& name) { return "<w:bookmarkStart w:name=\"" + name + "\"/>"; };
+    const std::string cell = "<w:tc>" + mark("d") + MakeParagraph("2") + "</w:tc>";
+    EXPECT_EQ(Read(mark("a") + MakeParagraph("1") + mark("b") + "<w:tbl>" + mark("c") + "<w:tr>" + cell + mark("e") +
+                   "<w:tc>" + MakeParagraph("3") + "</w:tc></w:tr></w:tbl>" + MakeParagraph("4") + mark("f")),
+              "<a>1|[<b><c><d>2|][<e>3|]<f>4|");
+}
+
 TEST_F(WordReader, AlternativesAreChosenOnce)
 {
     std::string choices;

@@ -111,10 +111,10 @@ static void SetAddress(const ISmartPtr<IPDFActions>& actions, std::u16string_vie
     QueryInterface<IActionGoToURI>(actions->AddAction(ActionType::URI).Get())->SetURI(address);
 }
 
-/// Places in a book that weren't found: nobody else knows them.
+/// Places in a book that weren't found, which nobody else knows, and addresses that say nothing.
 static bool IsLost(std::u16string_view target)
 {
-    return target.starts_with(u'#') || target.starts_with(u"\\\\qv\\");
+    return target.empty() || target.starts_with(u'#') || target.starts_with(u"\\\\qv\\");
 }
 
 void CRCDocToPDFCombiner::CopyLinks(std::uint32_t source_index, IPageEx& page)
@@ -167,7 +167,7 @@ void CRCDocToPDFCombiner::CopyOutline()
             const ISmartPtr<IOutlineItem> item = target->InsertChild(child->GetTitle());
             if (const Viewer::CHotSpotLocalLink* link = child->GetLocalLink()) {
                 if (has_places && pages_.contains(link->GetPlace().page)) SetPlace(*item, *link);
-            } else if (child->GetLink()) {
+            } else if (child->GetLink() && !child->GetTarget().empty()) {
                 SetAddress(item->GetActions(), child->GetTarget());
             }
             pending.emplace_back(child.Get(), item);
