@@ -112,7 +112,8 @@ static PDFDocumentPtr OpenAsPDF(const CArguments& arguments, const std::string& 
         const bool may_be_pdf = start.empty() || look.GetNameEnding() == "pdf" || start.find(" obj") != start.npos;
         if (error.GetCode() != Error::InvalidFormat) throw;
         throw CFileError{file, may_be_pdf ? "this is no PDF file, or too much of it is damaged"
-                                          : "files of this kind can't be opened, or too much of it is damaged"};
+                                          : "files of this kind can't be opened, or too much of it is damaged, or it "
+                                            "would grow beyond all measure"};
     }
 }
 
@@ -144,8 +145,9 @@ PDFDocumentPtr OpenAnyFormat(const CArguments& arguments, const std::string& fil
 void TellAbridged(const IBaseDocument& document, const std::string& file)
 {
     if (document.IsAbridged())
-        TellMissing(file, "parts such as pictures, headers or style sheets are left out: with all of them, so small a file "
-                          "would take too long");
+        TellMissing(file,
+                    "parts such as pictures, headers, style sheets or the last pages are left out: with all of them, "
+                    "so small a file would take too long");
 }
 
 PDFDocumentPtr ConvertToPDF(IBaseDocument& document, const std::string& file)

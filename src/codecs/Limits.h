@@ -17,6 +17,9 @@ constexpr std::uint32_t Jbig2Symbols = 1 << 18;
 constexpr std::uint64_t Jbig2PixelFactor = 4;
 constexpr std::uint64_t Jbig2SparePixels = 1 << 24;
 constexpr std::uint64_t Jbig2PagePixels = 1 << 26;
+/// Bytes of the pixels that all frames of a picture behind the first one unpack to, and how many more each byte of the
+/// file allows. Empty pages of faxes have some hundred.
+constexpr std::uint64_t FrameBytes = 250'000'000, FrameBytesOfByte = 200;
 /// Issuers that a signature may name beside its signer.
 constexpr std::size_t NamedCertificates = 32;
 /// Texts in an archive may together be so large, and so many times its size besides. Letters to a thousand people,

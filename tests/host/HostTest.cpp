@@ -192,7 +192,9 @@ TEST(Host, TellsWhatIsWrong)
         {"info letter.odt", "velantro: letter.odt: OpenDocument files can't be opened\n1"},
         {"info letter.doc", "office files from before 2007, such as .doc and .xls, can't be opened\n1"},
         {"info photo.webp", "velantro: photo.webp: WebP pictures can't be opened\n1"},
-        {"info key.p12", "velantro: key.p12: files of this kind can't be opened, or too much of it is damaged\n1"},
+        {"info key.p12", "velantro: key.p12: files of this kind can't be opened, or too much of it is damaged, or it "
+                         "would grow beyond all "
+                         "measure\n1"},
         {"verify welcome.pdf --trust key.p12", "velantro: key.p12: this is no certificate\n1"},
         {"optimize welcome.pdf --scale 50 -o a.pdf", "--scale takes a factor between 0.01 and 0.99"},
         {"info empty.pdf", "velantro: empty.pdf: the document has no pages\n1"},

@@ -10,12 +10,8 @@ TEST(HostileFiles, EndBeforeTheyHurt)
 #ifdef __SANITIZE_ADDRESS__
     GTEST_SKIP() << "takes more memory and time itself";
 #endif
-    // Known to cost too much still.
-    const std::set<std::string> too_slow = {"letters-of-three-rare-scripts.docx", "letters-that-no-font-has.html",
-                                            "long-text-in-45-columns.docx", "pages-that-are-one-strip.tif"};
     const CTempFolder folder;
     for (const auto& file : std::filesystem::directory_iterator(files)) {
-        if (too_slow.count(file.path().filename().string())) continue;
         const std::string command = "'" BUILD_FOLDER "/velantro' save '" + file.path().string() + "' -o saved.pdf";
         // Kilobytes, and seconds of the processor alone: several times what the worst of them takes. Some files are
         // refused, in words.

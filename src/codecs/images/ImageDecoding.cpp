@@ -1,5 +1,6 @@
 #include "base/Guards.h"
 #include "base/Numbers.h"
+#include "codecs/Limits.h"
 #include "codecs/images/ColorProfile.h"
 #include "codecs/images/ImageFiles.h"
 #include "codecs/images/PhotographRows.h"
@@ -222,6 +223,12 @@ ISmartPtr<IBitmapDataEx> CreateBitmapFromSource(Imaging::Source& source, const S
     return ReadPicture(source, profile, budget);
 }
 
+/// What the frames behind the first one may take together. Many entries of a file can name the same few bytes.
+static std::uint64_t GetFrameBytes(IStream& file)
+{
+    return std::min(COutputBudget::Default, QV::Limits::FrameBytes + file.GetSize() * QV::Limits::FrameBytesOfByte);
+}
+
 ISmartPtr<IBitmapDataEx> DecodeImage(const StreamPtr& file, const StreamPtr& profile, bool as_stored,
                                      COutputBudget* pixels)
 {
@@ -235,8 +242,11 @@ ISmartPtr<IBitmapDataEx> DecodeImage(const StreamPtr& file, const StreamPtr& pro
     const std::uint32_t count = decoder ? decoder->GetFrameCount() : 0;
     if (count == 0) ThrowError(Error::InvalidFormat);
     CFrameChain frames;
+    COutputBudget further_frames(GetFrameBytes(*file));
     for (std::uint32_t index = 0; index < count; ++index) {
         const auto frame = decoder->OpenFrame(index);
+        const Imaging::PictureHeader& header = frame->GetHeader();
+        if (index > 0) further_frames.Take(GetStride(header.width, header.format) * header.height);
         const ISmartPtr<CStreamBitmap> picture = ReadPicture(*frame, profile, budget);
         frames.Add(as_stored ? picture : Straighten(picture, frame->GetHeader()));
     }

@@ -1,5 +1,6 @@
 #include "fonts/matching/FaceStretches.h"
 
+#include "base/Guards.h"
 #include "platform/App.h"
 
 namespace QV {
@@ -8,6 +9,9 @@ namespace {
 
 /// Some way ahead, so that a text that no font has is not looked at again and again.
 constexpr std::uint32_t UnitsAhead = 256;
+/// Where scripts change all the time that would be a hundred looks at each letter. So much is free, and so many units
+/// for each that has found its font; what follows is searched for letter by letter.
+constexpr std::uint32_t FreeUnitsAhead = 20 * UnitsAhead, UnitsAheadOfEach = 4;
 
 class CFaceSearch {
 public:
@@ -55,10 +59,12 @@ private:
     {
         while (first < end) {
             const std::uint32_t one = std::min(Text::FindCharacterEnd(boundaries_, first), end);
-            SFaceStretch stretch = FindFor(first, std::min(end, first + UnitsAhead));
+            const std::uint32_t ahead = std::min(end, first + UnitsAhead);
+            SFaceStretch stretch = FindFor(first, ahead_.TryTake(ahead - first) ? ahead : one);
             // The face is the best for what follows in another script.
             if (stretch.end == first) stretch = FindFor(first, one);
             stretch.end = std::max(stretch.end, one);
+            ahead_.Add(UnitsAheadOfEach * (stretch.end - first));
             first = stretch.end;
             Add(std::move(stretch));
         }
@@ -88,6 +94,7 @@ private:
     std::u16string_view text_;
     std::span<const Text::Boundary> boundaries_;
     const SFontChoice& wanted_;
+    CStepBudget ahead_{FreeUnitsAhead};
     std::vector<SFaceStretch> found_;
 };
 

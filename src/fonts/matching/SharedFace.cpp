@@ -32,6 +32,16 @@ const Text::FacePtr& CSharedFace::GetTextFace()
 
 bool CSharedFace::HasCharacter(char32_t character)
 {
+    const std::size_t page = character / 256;
+    if (page >= characters_.size()) characters_.resize(page + 1);
+    if (!characters_[page]) characters_[page] = std::make_unique<CharacterPage>();
+    std::optional<bool>& known = (*characters_[page])[character % 256];
+    if (!known) known = FindCharacter(character);
+    return *known;
+}
+
+bool CSharedFace::FindCharacter(char32_t character)
+{
     const auto& program = GetProgram();
     if (program && program->HasCMap()) return program->GetGlyphIndex(character) != 0;
     // Type 1 programs know their glyphs by name.

@@ -4,6 +4,11 @@
 #include "platform/text/FontFile.h"
 #include "system/text/Face.h"
 
+#include <array>
+#include <memory>
+#include <optional>
+#include <vector>
+
 namespace QV {
 
 /// Who measures, shapes, draws or embeds asks the same object, so all speak of the same glyphs. One for each thread,
@@ -19,9 +24,12 @@ public:
     const ISmartPtr<IFontFile>& GetProgram(bool lookup_by_code = false);
     /// Null for what is no font.
     const Text::FacePtr& GetTextFace();
+    /// Quick for those that were asked for before.
     bool HasCharacter(char32_t character);
 
 private:
+    bool FindCharacter(char32_t character);
+
     template<class Object>
     struct SLazy {
         bool is_known = false;
@@ -32,6 +40,9 @@ private:
     std::uint32_t index_;
     SLazy<IFontFile> programs_[2];
     SLazy<Text::Face> text_face_;
+    /// What was asked for each character: whether this is known, and the answer. By the page of 256 that it is on.
+    using CharacterPage = std::array<std::optional<bool>, 256>;
+    std::vector<std::unique_ptr<CharacterPage>> characters_;
 };
 
 using SharedFacePtr = ISmartPtr<CSharedFace>;

@@ -19,6 +19,12 @@ CDrawingContext::CDrawingContext(CRCDocProvider& pages, std::uint32_t page, CIma
       target_(&content_->GetCollection())
 {}
 
+void CDrawingContext::CountParts(std::size_t count)
+{
+    // The page is finished all the same: it is the next one that the layout leaves out.
+    static_cast<void>(pages_.GetBudget().text_parts.TryTake(count));
+}
+
 CSolidBrush& CDrawingContext::GetBrush(const SHexColor& color)
 {
     CSolidBrush*& brush = brushes_[color.red << 16 | color.green << 8 | color.blue];

@@ -33,6 +33,8 @@ public:
     /// Answers the cell before.
     std::optional<qv_rect> SetCell(const std::optional<qv_rect>& cell) { return std::exchange(cell_, cell); }
 
+    /// The document's budget pays for each part of a line that has a look or a font of its own.
+    void CountParts(std::size_t count);
     void FillRect(const qv_rect& rect, const SHexColor& color);
     void StrokeRect(const qv_rect& rect, double width, const SHexColor& color);
     void DrawLine(const qv_point& from, const qv_point& to, double width, const SHexColor& color);

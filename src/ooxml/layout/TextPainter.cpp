@@ -124,6 +124,7 @@ private:
     {
         if (first >= end) return;
         const CTextRuns runs = text_.GetLetters().CloneTo(GetPage(), first, end, word_spacing);
+        context_.CountParts(runs.GetCount());
         for (const TextRunPtr& run : runs.GetList()) object_->AppendRun(run);
     }
 

@@ -34,6 +34,7 @@ void CWordLayouter::Layout(ICombineProgress* progress)
         pages_.GetBudget().pages.Take();
         pages_.GetBudget().margins.Add(QV::Limits::MarginLettersOfPage);
         AddPage();
+        if (pages_.GetBudget().text_parts.HasRefused()) break;
         is_section_start_ = false;
         if (!reader_.IsSectionEnd() || flow_.HasPending()) continue;
         has_more = is_section_start_ = reader_.NextSection();

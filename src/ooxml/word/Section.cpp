@@ -9,18 +9,17 @@ namespace QV::OOXML::Word {
 
 std::vector<SColumn> CTextColumns::GetColumns(double total_width) const
 {
+    // Less than this holds no word, and each takes as much room as a whole line.
+    constexpr double least = 20;
     std::vector<SColumn> shown;
     double x = 0;
     for (const SColumn& column : columns) {
         if (x >= total_width) break;
-        // Without any width they would hold nothing, however many pages there are.
         const double width = std::min(column.width, total_width - x);
-        if (width >= 1) shown.push_back({width, column.space});
+        if (width >= least) shown.push_back({width, column.space});
         x += std::max(column.width, 0.) + column.space;
     }
     if (!shown.empty()) return shown;
-    // Less than this holds no word.
-    constexpr double least = 1;
     std::uint32_t number = count;
     const auto get_width = [&] { return (total_width - (number - 1) * space) / number; };
     while (number > 1 && get_width() < least) --number;

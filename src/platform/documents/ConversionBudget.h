@@ -33,6 +33,8 @@ struct SConversionBudget {
     CStepBudget drawn_text{Limits::DrawnText};
     /// Cells and rows of workbooks, which stay in memory as long as their pages.
     CStepBudget cells{Limits::SheetCells};
+    /// Of lines on pages that stay in memory: letters beside each other in one look and font.
+    CStepBudget text_parts{Limits::TextParts};
     /// Set by those who read archives, which refuse texts themselves.
     bool lacks_texts = false;
 
@@ -47,6 +49,7 @@ struct SConversionBudget {
         margins.Add(bytes * Limits::MarginLettersOfByte);
         drawn_text.Add(bytes * Limits::DrawnTextOfByte);
         cells.Add(bytes * Limits::SheetCellsOfByte);
+        text_parts.Add(bytes / Limits::PackedBytesOfTextPart);
     }
     /// A picture in a file of its own.
     void AddPicture(std::uint64_t bytes)
@@ -69,8 +72,8 @@ struct SConversionBudget {
     std::uint64_t CountRefusals() const
     {
         const auto count = [](const auto&... budgets) { return (budgets.CountRefusals() + ...); };
-        return count(drawing, steps_around, styles, pixels, table_places, added_text, pages, margins, drawn_text,
-                     cells);
+        return count(drawing, steps_around, styles, pixels, table_places, added_text, pages, margins, drawn_text, cells,
+                     text_parts);
     }
 
     bool is_packed = false;
