@@ -107,6 +107,7 @@ public:
     }
     /// All of it, without a mistake. Fields that are missing at the end are none.
     bool IsRead() const { return !has_failed_ && text_.empty(); }
+    bool IsDigit() const { return !text_.empty() && Ascii::IsDigit(text_[0]); }
 
 private:
     void Fail()
@@ -114,7 +115,6 @@ private:
         text_ = {};
         has_failed_ = true;
     }
-    bool IsDigit() const { return !text_.empty() && Ascii::IsDigit(text_[0]); }
     char Take()
     {
         const char character = text_[0];
@@ -130,8 +130,10 @@ void ReadIsoClock(CIsoText& reader, qv_datetime& time)
 {
     time.hour = reader.ReadField(2);
     const bool has_colons = reader.Skip(':');
+    // The zone may follow at once.
+    if (!has_colons && !reader.IsDigit()) return;
     time.minute = reader.ReadField(2);
-    reader.Expect(has_colons, ':');
+    if (has_colons ? !reader.Skip(':') : !reader.IsDigit()) return;
     time.second = reader.ReadField(2);
     if (reader.Skip('.')) time.milliseconds = reader.ReadMilliseconds();
 }
@@ -144,9 +146,13 @@ qv_datetime ReadIsoParts(CIsoText& reader)
     time.month = reader.ReadField(2);
     reader.Expect(has_hyphens, '-');
     time.day = reader.ReadField(2);
-    if (!reader.Skip('T')) return time;
-    ReadIsoClock(reader, time);
-    if (const std::optional<int> zone = reader.ReadZone()) OS::AddMinutes(time, GetZoneOffset() - *zone);
+    std::optional<int> zone;
+    if (reader.Skip('T')) {
+        ReadIsoClock(reader, time);
+        zone = reader.ReadZone();
+    }
+    // This finds the day of the week, too.
+    OS::AddMinutes(time, zone ? GetZoneOffset() - *zone : 0);
     return time;
 }
 

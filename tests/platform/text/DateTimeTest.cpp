@@ -68,6 +68,10 @@ TEST(DateTime, DatesOfFormsStayOnTheirDay)
         {0, "2024-12-31T23:30:00.1234-01:00", "20250101T003000.123Z"},
         {0, "20240131T100000+01", "20240131T090000Z"},
         {0, "2024-0131", "202401"},
+        {120, "2024-01-31T01:27+02:00", "20240131T012700+0200"},
+        {-300, "2024-01-31T01:27+02:00", "20240130T182700-0500"},
+        {0, "20240131T0127-0100", "20240131T022700Z"},
+        {0, "2024-01-31T10+02", "20240131T080000Z"},
         // No day of any calendar, so no zone to move it to.
         {60, "2024-02-31T10:00:00Z", "20240231T100000+0100"},
         {0, "soon", "0000"}};
@@ -75,6 +79,7 @@ TEST(DateTime, DatesOfFormsStayOnTheirDay)
         const CZone scope(zone);
         const qv_datetime time = ParseIsoDateTime(text);
         EXPECT_EQ(FormatIsoDateTime(time, time.day != 0), expected) << text;
+        EXPECT_TRUE(!OS::IsValidSystemTime(time) || time.day_of_week == time.GetDayOfWeek()) << text;
     }
     EXPECT_EQ(FormatIsoDateTime({2024, 1, 31, 10}, false), "20240131");
 }
