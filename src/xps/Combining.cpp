@@ -24,7 +24,8 @@ void ListEntries(const COutlineItem& parent, std::int32_t level, const CPageClon
 class CXPStoXPSCombiner final : public CSinglePageCombiner {
 public:
     CXPStoXPSCombiner(const ISmartPtr<CDocument>& source, CDocument& target, std::uint32_t options)
-        : source_(source),
+        : package_(&source->GetPackage()),
+          source_(source),
           target_(&target),
           options_(options),
           cloner_(target.ShareCloner(options))
@@ -46,6 +47,8 @@ private:
     std::uint32_t GetSourceCount() override { return source_->GetPageCount(); }
     void CopyOutline();
 
+    /// Without it the source has no pages.
+    ISmartPtr<IPackageEx> package_;
     ISmartPtr<CDocument> source_, target_;
     std::uint32_t options_;
     std::shared_ptr<CPageCloner> cloner_;

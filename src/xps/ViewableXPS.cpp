@@ -13,7 +13,9 @@
 
 namespace QV::XPS {
 
-CViewableXPS::CViewableXPS(const ISmartPtr<CDocument>& document) : document_(document)
+CViewableXPS::CViewableXPS(const ISmartPtr<CDocument>& document)
+    : package_(&document->GetPackage()),
+      document_(document)
 {
     if (document->GetPageCount() == 0) ThrowError(Error::InvalidUse);
 }

@@ -37,6 +37,8 @@ public:
     void ReleasePage(std::uint32_t page) override;
 
 private:
+    /// Without it the document has no pages.
+    ISmartPtr<IPackageEx> package_;
     ISmartPtr<CDocument> document_;
 };
 

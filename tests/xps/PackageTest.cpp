@@ -116,6 +116,48 @@ TEST(XPSPackage, WhatPagesCanDoWithoutMayBeDamaged)
     EXPECT_EQ(Load(Save(*saved))->GetAnnotations().GetCount(), 1u);
 }
 
+TEST(XPSPackage, PartsWithoutAByteStayAndHarmNothing)
+{
+    const std::string notes_type = "http://schemas.microsoft.com/xps/2005/06/annotations";
+    const std::string structure_type = ToUtf8(GetNamespace(Format::XPS, Word::DocumentStructure));
+    CPackageWriter writer;
+    writer.AddPart("Notes.xml", "application/vnd.ms-package.annotations+xml", "");
+    writer.AddPart("Empty.struct", std::string(ContentType::Structure), "");
+    const auto package = Load(writer.Write({"", ""}));
+    OPC::Package& parts = package->GetOPCPackage();
+    parts.GetRelsPart("Seq.fdseq", true)->SetRelationship(FromUtf8(notes_type), u"/Notes.xml");
+    parts.GetRelsPart("D/Doc.fdoc", true)->SetRelationship(FromUtf8(structure_type), u"/Empty.struct");
+    parts.GetPart("D/Pages/2.fpage")->Remove(false);
+    parts.CreatePart("D/Pages/2.fpage", CreateMemoryStream(), true);
+
+    const auto loaded = Load(Save(*package));
+    EXPECT_EQ(loaded->GetAnnotations().GetCount(), 0u);
+    EXPECT_THROW(GetPage(*loaded, 1)->GetText(0), CException);
+    GetPage(*loaded, 0)->SetSize({55, 66});
+    IDocStructureEx* structure = GetFirst(*loaded)->GetDocStructure(false);
+    ASSERT_TRUE(structure);
+    EXPECT_FALSE(structure->GetOutline());
+    const auto saved = Load(Save(*loaded));
+    EXPECT_EQ(GetPage(*saved, 0)->GetWidth(), 55);
+    EXPECT_EQ(saved->GetOPCPackage().GetPart("D/Pages/2.fpage")->GetSize(), 0u);
+
+    GetFirst(*saved)->GetDocStructure(false)->GetOutline(u"en")->InsertChild(u"Start", nullptr);
+    const auto again = Load(Save(*saved));
+    EXPECT_EQ(GetFirst(*again)->GetDocStructure(false)->GetOutline()->GetFirstChild()->GetDescription(), u"Start");
+}
+
+TEST(XPSPackage, StaysAsLongAsItIsShown)
+{
+    ISmartPtr<CPackage> package = MakePackage({"<Path Data='M0,0 H9 V9 H0 Z' Fill='#FF0000'/>"});
+    const auto viewable = package->CreateViewable();
+    const auto target = MakePackage({""});
+    const auto combiner = package->CreateViewable()->CreateCombinerToXPS(*target->GetDocuments().GetOwnDocument(0), 0);
+    package = nullptr;
+    EXPECT_EQ(viewable->GetPageSize(0).width, 100);
+    combiner->AddPage(0, 0, 0);
+    EXPECT_EQ(target->GetPageCount(), 2u);
+}
+
 TEST(XPSPackage, SpeaksTheOtherLanguageAndComesBack)
 {
     const char* page = "<Canvas><Canvas.Resources><ResourceDictionary/></Canvas.Resources>"

@@ -88,6 +88,8 @@ private:
 
     void OnModified(bool modified) override;
     void MarkDocumentModified();
+    /// Neither the part nor its document has anything to keep.
+    bool IsBlank() const;
 
     XML::DocumentPtr document_;
     /// Shared by all who hold the relationships that are written here.

@@ -147,9 +147,15 @@ void XmlPart::MarkDocumentModified()
     OnModified(true);
 }
 
+/// Some programs leave a part behind in which nothing was ever written.
+bool XmlPart::IsBlank() const
+{
+    return !document_->GetRoot() && Part::ReadData()->GetSize() == 0;
+}
+
 StreamPtr XmlPart::ReadData() const
 {
-    if (!IsModified()) return Part::ReadData();
+    if (!IsModified() || IsBlank()) return Part::ReadData();
     // As it will be written, but nothing counts as written yet.
     const XML::DocumentPtr copy = MakeRef<XML::Document>();
     copy->CopyFrom(*document_);
@@ -168,6 +174,7 @@ void XmlPart::WriteBack()
 {
     if (!document_ || pieces_.empty()) ThrowError(Error::InvalidUse);
     Package& package = GetPackage();
+    if (IsBlank()) return;
     const StreamPtr data = ZIP::CreateTempStream();
     document_->Save(*data, !is_compact_);
     // A part in pieces becomes whole.

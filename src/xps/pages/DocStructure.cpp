@@ -229,7 +229,10 @@ ISmartPtr<IOutlineItem> CDocStructure::GetOutline(std::u16string_view language)
     if (!element) {
         if (language.empty()) return nullptr;
         XML::Node* root = part_->GetXmlDocument()->GetRoot();
-        if (!root) ThrowError(Error::InvalidUse);
+        if (!root) {
+            root = part_->GetXmlDocument()->GetRoot(u"DocumentStructure");
+            ConvertFlavour(document_.GetOwner().GetFormat());
+        }
         XML::Node* outline = FindElement(*root, OutlineName);
         if (!outline) outline = root->InsertChild(nullptr, GetNameIn(*root, OutlineName));
         element = outline->AddChild(GetNameIn(*root, u"DocumentOutline"));
