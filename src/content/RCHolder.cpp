@@ -57,19 +57,17 @@ PDF::CDoc& CRCHolder::GetDocument()
 
 namespace QV::Content {
 
-constexpr std::uint32_t UnitsPerInch = 72;
-
 CRCProvider::CRCProvider(CRCHolder& holder, const ISmartPtr<CRichContent>& content, const qv_size& size)
     : holder_(holder),
       content_(content),
       box_(0, 0, size)
 {
-    content_->BindProvider(this, UnitsPerInch);
+    content_->BindProvider(this, content->GetOptions() & ContentOption::XPS ? 96 : 72);
 }
 
 CRCProvider::~CRCProvider()
 {
-    content_->BindProvider(nullptr, UnitsPerInch);
+    content_->BindProvider(nullptr, content_->GetResolution());
 }
 
 void CRCProvider::SetSource(const ISmartPtr<PDF::CDoc>& document, const ISmartPtr<PDF::IXOFormEx>& form)

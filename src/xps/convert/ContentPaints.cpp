@@ -247,7 +247,7 @@ void CContentToMarkup::AddPicture(const qv_rect& bounds, float alpha, const Draw
 {
     qv_rect area = bounds;
     area.Transform(GetMatrix());
-    area.Intersect(markup_.GetVisibleArea());
+    area = markup_.GetPictureArea(area);
     if (area.IsEmpty()) return;
     const std::optional<SMarkupPicture> picture =
         DrawPicture(area, [&](Graphics::CContentPainter& painter, GraphicsState state) {
@@ -271,12 +271,11 @@ void CContentToMarkup::SetMask(const qv_rect& bounds)
 {
     const GraphicsState& state = walker_.GetState();
     if (!state.soft_mask) return markup_.SetMask(nullptr);
-    const qv_rect visible = markup_.GetVisibleArea();
     qv_rect area = bounds;
     area.Transform(GetMatrix());
     // The edges of letters and lines.
     area.InflateXY(1, 1);
-    area.Intersect(visible);
+    area = markup_.GetPictureArea(area);
     if (area.IsEmpty()) return markup_.SetMask(nullptr);
     const bool is_known = mask_.dictionary == state.soft_mask && mask_.matrix == state.soft_mask_matrix;
     if (!is_known)
@@ -292,7 +291,8 @@ void CContentToMarkup::SetMask(const qv_rect& bounds)
         }
     if (!is_known || !Contains(mask_.area, area)) {
         // It serves several objects: the next one should find it, too.
-        if (is_known) area = visible;
+        if (const qv_rect all = markup_.GetPictureArea(markup_.GetVisibleArea()); is_known && Contains(all, area))
+            area = all;
         const auto picture = DrawPicture(area, [&](Graphics::CContentPainter& painter, const GraphicsState& own) {
             GraphicsState black;
             black.matrix = pattern_bases_.back().GetInverse();

@@ -44,7 +44,7 @@ void CContentToMarkup::Miss(const qv_rect& bounds)
 {
     qv_rect area = bounds;
     area.Transform(GetMatrix());
-    area.Intersect(markup_.GetVisibleArea());
+    area = markup_.GetPictureArea(area);
     if (!area.IsEmpty()) missed_.push_back(area);
 }
 

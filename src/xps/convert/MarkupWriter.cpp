@@ -22,6 +22,14 @@ qv_rect CMarkupWriter::GetVisibleArea() const
     return levels_.back() ? levels_.back()->bounds : target_.area;
 }
 
+qv_rect CMarkupWriter::GetPictureArea(qv_rect area) const
+{
+    area.Intersect(GetVisibleArea());
+    qv_rect on_page = area;
+    on_page.Intersect(target_.page);
+    return on_page.IsEmpty() ? area : on_page;
+}
+
 /// Readers of XML give up on elements that lie deep in each other.
 constexpr std::size_t deepest = 100;
 

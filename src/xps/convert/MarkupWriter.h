@@ -38,6 +38,8 @@ struct SMarkupTarget {
     /// Nothing shows outside of it.
     qv_rect area;
     CResources& resources;
+    /// What reaches over it is drawn up to here when it has to be a picture.
+    qv_rect page = area;
 };
 
 /// All shapes lie on the page, whose y axis points down.
@@ -56,8 +58,10 @@ public:
     void BeginCanvas();
     /// What follows is as opaque as a whole.
     void BeginGroup(double opacity);
-    /// What clips leave of the page.
+    /// What clips leave of the whole area.
     qv_rect GetVisibleArea() const;
+    /// What shows of an area, for a picture of it: things far beside the page cost it no pixels.
+    qv_rect GetPictureArea(qv_rect area) const;
     /// For all that follows, whatever the state; null for none.
     void SetMask(std::shared_ptr<const SMarkupPicture> mask) { mask_ = std::move(mask); }
 

@@ -1,6 +1,7 @@
 #include "xps/convert/RCtoXPS.h"
 
 #include "codecs/packages/OpcRelationships.h"
+#include "content/Objects.h"
 #include "pdf/content/PagesEx.h"
 #include "pdf/content/drawing/PDFGraphics.h"
 #include "pdf/core/Doc.h"
@@ -13,12 +14,12 @@
 namespace QV::XPS {
 
 /// As content, in which objects of all documents can be written. It is one way for everything that they show.
-static ISmartPtr<PDF::IPageEx> WriteAsContent(Content::IRichContentEx& objects, const qv_rect& area,
+static ISmartPtr<PDF::IPageEx> WriteAsContent(Content::IRichContentEx& objects, const qv_size& size,
                                               PDF::CDoc& document)
 {
     constexpr double points = 72.0 / 96;
     const ISmartPtr<PDF::IPageEx> page = document.GetPages()->InsertPage(0);
-    page->SetMediaBox({0, 0, area.width * points, area.height * points});
+    page->SetMediaBox({0, 0, size.width * points, size.height * points});
     const auto graphics = MakeRef<PDF::Content::CPDFGraphics>(page->GetDictionary());
     const qv_matrix place = page->GetDisplayMatrix(1, 0, 0, 0, 96).GetInverse();
     Content::WriteRichContent(objects, *graphics, place, false, Content::AutoTextFate::BecomesText);
@@ -51,11 +52,24 @@ private:
     std::vector<std::pair<std::u16string, qv_rect>> targets_;
 };
 
+/// What lies beside the page stays: it may be moved, or the page get larger.
+static qv_rect GetKeptArea(Content::IRichContentEx& objects, const qv_rect& page)
+{
+    qv_rect area = QueryInterface<Content::IRichContent>(&objects)->GetObjectsBounds();
+    // Straight lines have an area, too.
+    area.InflateXY(1, 1);
+    area.UnionNonEmpty(page);
+    return area;
+}
+
 void WriteObjects(Content::IRichContentEx& objects, CPage& page)
 {
     CKeptLinks links(page);
     const ISmartPtr<PDF::CDoc> document = PDF::CDoc::Create();
-    const ISmartPtr<PDF::IPageEx> content = WriteAsContent(objects, page.GetArea(), *document);
+    const qv_rect area = GetKeptArea(objects, page.GetArea());
+    // New pages get their size when it pleases the host.
+    const ISmartPtr<PDF::IPageEx> content =
+        WriteAsContent(objects, page.GetArea().IsEmpty() ? area.GetSize() : page.GetSize(), *document);
 
     const ISmartPtr<OPC::XmlPart> part = page.GetXmlPart();
     const XML::DocumentPtr old = part->GetXmlDocument(), markup = MakeRef<XML::Document>();
@@ -64,7 +78,8 @@ void WriteObjects(Content::IRichContentEx& objects, CPage& page)
     CPartsFromPDF parts(document->GetDOMService(), page.GetResources());
     parts.ContinuePage(page);
     CPDFToMarkup writer(parts, *content,
-                        {*markup->GetRoot(), std::string(page.GetFolder()), page.GetArea(), page.GetResources()}, 0);
+                        {*markup->GetRoot(), std::string(page.GetFolder()), area, page.GetResources(), page.GetArea()},
+                        0);
     writer.Convert();
     parts.FinishFonts();
 

@@ -1,5 +1,6 @@
 #include "xps/TestPackages.h"
 
+#include "content/ContentTools.h"
 #include "content/Objects.h"
 #include "content/RichContent.h"
 #include "pdf/content/PagesEx.h"
@@ -165,4 +166,46 @@ TEST(XPSPageObjects, EditsComeBackFromTheSavedPackage)
     EXPECT_EQ(get_blue(58, 20), 0);
     ASSERT_EQ(page->GetLinks().GetCount(), 1u);
     EXPECT_EQ(page->GetLinks().GetLink(0)->GetExternalUri(), u"http://a.org/");
+}
+
+TEST(XPSPageObjects, WaitForTheSizeOfTheirPage)
+{
+    for (const bool is_held : {false, true}) {
+        const ISmartPtr<CPackage> package = MakePackage({""});
+        const ISmartPtr<IPageEx> page = package->GetDocuments().GetOwnDocument(0)->AppendPage();
+        ISmartPtr<Content::IRichContent> content = QueryInterface<Content::IRichContent>(page->GetRichContent());
+        EXPECT_EQ(content->GetResolution(), 96u);
+        Tools::AddBox(content->GetObjects(), {20, 30, 40, 50});
+        if (!is_held) content = nullptr;
+        page->SetSize({200, 200});
+        package->Save(CreateMemoryStream());
+        content = QueryInterface<Content::IRichContent>(page->GetRichContent());
+        ASSERT_EQ(List(content->GetObjects()), "v");
+        EXPECT_EQ(content->GetObjectsBounds(), qv_rect(20, 30, 40, 50));
+    }
+}
+
+TEST(XPSPageObjects, StayBesideThePageWhenOthersAreEdited)
+{
+    const std::string box = "Data='M120,0 H150 V50 H120 Z' Fill='#0000FF'/>";
+    const ISmartPtr<CPackage> package =
+        MakePackage({"<Path Data='M0,0 H50 V50 H0 Z' Fill='#FF0000'/><Path Clip='M120,0 H140 V40 H120 Z' " + box +
+                     "<Canvas Clip='M120,0 H140 V40 H120 Z'><Path " + box + "<Path " + box + "</Canvas>"});
+    const ISmartPtr<CPage> page = GetPage(*package, 0);
+    const auto edit = [&] {
+        const ISmartPtr<Content::IRichContent> content = GetContent(*page);
+        content->GetObjects().GetItem(0).SetOpacity(0.5);
+        return List(content->GetObjects());
+    };
+    const std::string objects = edit();
+    EXPECT_EQ(edit(), objects);
+    page->SetSize({200, 200});
+    const auto picture = page->CreateBitmapOnWhite(nullptr, 0);
+    // Red of the box, of what its clip cuts off, and of the ground.
+    const std::pair<std::uint32_t, int> cases[] = {{130, 0}, {145, 255}, {110, 255}};
+    for (const auto& [x, red] : cases) {
+        std::uint8_t pixel[4];
+        picture->ReadBGRA(x, 20, 1, 1, pixel);
+        EXPECT_EQ(pixel[2], red) << x;
+    }
 }
