@@ -67,6 +67,7 @@ public:
     SSourcePage GetSourcePage(std::uint32_t page) override;
     std::optional<std::uint32_t> FindPage(const IBaseDocument& document, std::uint32_t page,
                                           std::uint32_t from) override;
+    ISmartPtr<ICombiner> CreateCombinerToPDF(IBaseDocument& target, std::uint32_t options) override;
 
     std::u16string GetDocumentText(DocumentText text) override;
 

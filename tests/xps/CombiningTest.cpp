@@ -109,6 +109,15 @@ TEST(XPSCombining, EachSourceHasItsOwnOptions)
     EXPECT_EQ(GetPage(*target, 2)->GetLinks().GetLink(0)->GetPageIndex(), 2);
 }
 
+TEST(XPSCombining, AllPagesAtOnceOrOneByOne)
+{
+    const auto source = MakeLinkedDocuments(), target = MakePackage({""});
+    const auto combiner = source->CreateViewable()->CreateCombinerToXPS(*target->GetDocuments().GetOwnDocument(0), all);
+    combiner->AddPage(3, 0, 0);
+    EXPECT_THROW(combiner->AddPages(0, 0, nullptr), CException);
+    EXPECT_EQ(target->GetPageCount(), 2u);
+}
+
 TEST(XPSCombining, PicturesKeepTheirSizeOnPaper)
 {
     Graphics::CFrameChain frames;

@@ -50,3 +50,21 @@ TEST(XPSViewer, ShowsPagesNotesAndWhereLinksLead)
     EXPECT_EQ(viewer->GetCanvas().GetCurrentPage(), 1);
     viewer->SetEventSink(nullptr);
 }
+
+TEST(XPSViewer, LinksIntoDocumentsThatArentShownLeadNowhere)
+{
+    const ISmartPtr<XPS::CPackage> package = XPS::MakeLinkedDocuments();
+    const std::pair<ISmartPtr<IDocumentProvider>, int> cases[] = {
+        {package->CreateViewable(), 3}, {package->GetDocuments().GetOwnDocument(0)->CreateViewable(), 0}};
+    for (const auto& [shown, page] : cases) {
+        const auto viewer = MakeRef<CViewer>();
+        viewer->GetConfig().SetResolution(96);
+        viewer->SetViewSize(100, 100);
+        viewer->SetDocument(shown.Get());
+        DrawView(*viewer);
+        const qv_point place = qv_point(25, 25).Transformed(viewer->GetCanvas().GetPageViewMatrix(0));
+        for (const std::uint32_t kind : {Pointer::Move, Pointer::LeftPress, Pointer::LeftRelease})
+            viewer->OnMouse(std::int32_t(place.x), std::int32_t(place.y), kind);
+        EXPECT_EQ(viewer->GetCanvas().GetCurrentPage(), page);
+    }
+}

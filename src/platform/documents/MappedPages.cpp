@@ -37,6 +37,12 @@ public:
         });
     }
 
+    void AddPages(std::uint32_t insert_index, std::uint32_t annotation_mask, ICombineProgress* progress) override
+    {
+        if (std::ranges::any_of(sources_, [](const SSource& source) { return !source.uses.empty(); }))
+            ThrowError(Error::InvalidUse);
+        CSinglePageCombiner::AddPages(insert_index, annotation_mask, progress);
+    }
     void AddPage(std::uint32_t source_index, std::uint32_t target_index, std::uint32_t annotation_mask) override
     {
         if (source_index >= pages_.size()) ThrowError(Error::OutOfRange);
@@ -241,6 +247,8 @@ ISmartPtr<ICombiner> CMappedViewable::CreateCombiner(IBaseDocument& target, std:
 
 ISmartPtr<ICombiner> CMappedViewable::CreateCombinerToPDF(IBaseDocument& target, std::uint32_t options)
 {
+    if (GetPageCount() == 0) ThrowError(Error::InvalidUse);
+    if (ISmartPtr<ICombiner> own = map_.CreateCombinerToPDF(target, options)) return own;
     return CreateCombiner(target, options, &IDocumentProvider::CreateCombinerToPDF);
 }
 

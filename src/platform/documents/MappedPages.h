@@ -31,6 +31,12 @@ public:
     virtual bool IsNumbered(std::uint32_t) { return false; }
     /// Before a page is drawn or read.
     virtual void OnPageUsed(std::uint32_t) {}
+    /// One for all its pages, where links lead from one of the documents to another. Null where each document has its
+    /// own.
+    virtual ISmartPtr<ICombiner> CreateCombinerToPDF(IBaseDocument& /*target*/, std::uint32_t /*options*/)
+    {
+        return nullptr;
+    }
 
 protected:
     ~IPageMap() = default;

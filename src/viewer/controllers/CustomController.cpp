@@ -212,7 +212,7 @@ void CCustomController::OnLinkRelease()
 {
     const LinkPtr link = std::exchange(pressed_link_, nullptr);
     if (!link || Tell(link, LinkAction::Activate) || !link->IsLocal() || !config_.GetFollowLinks()) return;
-    canvas_.GoToPagePoint(std::int32_t(link->GetPageIndex()), link->GetPoint());
+    Navigate(link->GetHotSpot());
 }
 
 } // namespace QV::Viewer

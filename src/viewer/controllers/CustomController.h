@@ -18,6 +18,7 @@ public:
     std::u16string GetTarget() const override;
     /// Whether it is found again there: documents answer another object each time.
     bool IsSameLink(IHotSpot& other) const;
+    IHotSpot& GetHotSpot() const { return *hot_spot_; }
 
 private:
     ISmartPtr<IHotSpot> hot_spot_;
@@ -43,10 +44,7 @@ public:
     void SetTool(bool tool_mode, ITool* tool) override;
     void Refresh(bool tool_mode, ITool* tool) override { SetTool(tool_mode, tool); }
     void DropObjects() override;
-    ControllerKind GetControllerKind() const override
-    {
-        return IsXPS() ? ControllerKind::XPS : ControllerKind::Other;
-    }
+    ControllerKind GetControllerKind() const override { return IsXPS() ? ControllerKind::XPS : ControllerKind::Other; }
     void OnHighlight(IRefObject* object, std::int32_t page, bool about_to_change) override;
     double GetUnitsPerInch() const override { return viewable_->GetUnitsPerInch(); }
     IDocumentProvider& GetViewable() const override { return *viewable_; }

@@ -160,13 +160,15 @@ qv_point CLinksFromPDF::GetPoint(IArray& destination, std::uint32_t source) cons
 {
     const ISmartPtr<PDF::IPageEx> page = source_.GetPages()->GetPage(source);
     const SDestView view = ReadDestView(destination);
-    const qv_rect box = page->GetBoxRect();
-    qv_rect shown(view.left.value_or(box.x), view.top.value_or(box.GetMaxY()), 0, 0);
+    const qv_matrix matrix = page->GetDisplayMatrix(1, 0, 0, 0, 96);
+    // On a turned page that is another one.
+    const qv_point upper_left = qv_point().Transformed(matrix.GetInverse());
+    qv_rect shown(view.left.value_or(upper_left.x), view.top.value_or(upper_left.y), 0, 0);
     if (view.fit == DestFit::Rectangle) {
         shown.width = view.right.value_or(shown.x) - shown.x;
         shown.height = view.bottom.value_or(shown.y) - shown.y;
     }
-    shown.Transform(page->GetDisplayMatrix(1, 0, 0, 0, 96));
+    shown.Transform(matrix);
     const qv_size size = page->GetDisplaySize();
     return {std::clamp(shown.x, 0.0, size.width * 96 / 72), std::clamp(shown.y, 0.0, size.height * 96 / 72)};
 }

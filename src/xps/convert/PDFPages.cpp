@@ -8,6 +8,7 @@
 #include "pdf/transform/combining/RCDocToPDFCombiner.h"
 #include "platform/Limits.h"
 #include "platform/Log.h"
+#include "xps/Package.h"
 #include "xps/ViewableXPS.h"
 #include "xps/convert/ContentToPDF.h"
 #include "xps/pages/Links.h"
@@ -19,12 +20,15 @@ namespace QV::XPS {
 
 namespace {
 
+/// Pages count through all documents, so that links lead from one to another.
 class CPagesForPDF final : public CRefCounter<IConvertedPages> {
 public:
-    CPagesForPDF(const ISmartPtr<CDocument>& document, PDF::IDOMService& target) : document_(document), shared_(target)
+    CPagesForPDF(std::vector<ISmartPtr<CDocument>> documents, PDF::IDOMService& target)
+        : documents_(std::move(documents)),
+          shared_(target)
     {}
 
-    std::uint32_t GetPageCount() const override { return document_->GetPageCount(); }
+    std::uint32_t GetPageCount() const override;
     std::uint32_t GetUnitsPerInch() const override { return 96; }
     void WritePage(std::uint32_t index, PDF::IPageEx& page) override;
     void FinishFonts(const std::vector<ISmartPtr<PDF::IPageEx>>&, bool, bool) override { shared_.EmbedFonts(); }
@@ -37,15 +41,20 @@ public:
 private:
     void FillPage(CPage& source, PDF::IPageEx& page);
     void CopyOutline(const COutlineItem& from, CRCOutline& to) const;
+    ISmartPtr<CPage> GetPage(std::uint32_t index) const;
+    /// Nothing for a page that isn't among these.
+    std::optional<std::uint32_t> FindPage(const IDocumentEx* document, std::int32_t page) const;
+    /// Where one lies that several pages may show; another document may mean other places by its links.
+    using Name = std::pair<const IDocumentEx*, std::string>;
+    static Name GetName(const CPage& page) { return {&page.GetDocument(), page.GetPartName()}; }
 
-    ISmartPtr<CDocument> document_;
+    std::vector<ISmartPtr<CDocument>> documents_;
     std::set<std::uint32_t> damaged_pages_;
     struct SWritten {
         ISmartPtr<CPage> source;
         ISmartPtr<PDF::IPageEx> page;
     };
-    /// By the names of their parts: a document may show one on many pages.
-    std::map<std::string, SWritten, std::less<>> written_;
+    std::map<Name, SWritten> written_;
     CStepBudget repeated_pages_{QV::Limits::LaidOutPages};
     PDF::CPageResourceCache shared_;
     /// Of the page that was asked for last.
@@ -55,14 +64,40 @@ private:
     Properties no_properties_;
 };
 
+std::uint32_t CPagesForPDF::GetPageCount() const
+{
+    std::uint32_t count = 0;
+    for (const ISmartPtr<CDocument>& document : documents_) count += document->GetPageCount();
+    return count;
+}
+
+ISmartPtr<CPage> CPagesForPDF::GetPage(std::uint32_t index) const
+{
+    for (const ISmartPtr<CDocument>& document : documents_) {
+        if (index < document->GetPageCount()) return document->GetOwnPage(index);
+        index -= document->GetPageCount();
+    }
+    ThrowError(Error::OutOfRange);
+}
+
+std::optional<std::uint32_t> CPagesForPDF::FindPage(const IDocumentEx* document, std::int32_t page) const
+{
+    std::uint32_t before = 0;
+    for (const ISmartPtr<CDocument>& candidate : documents_) {
+        if (candidate.Get() == document) return page < 0 ? std::nullopt : std::optional(before + std::uint32_t(page));
+        before += candidate->GetPageCount();
+    }
+    return std::nullopt;
+}
+
 void CPagesForPDF::FillPage(CPage& source, PDF::IPageEx& page)
 {
-    const auto known = written_.find(source.GetPartName());
+    const auto known = written_.find(GetName(source));
     if (known == written_.end()) {
         PDF::FillPageFromXPS(page, source, &shared_);
         // They are needed once all pages are there, and this one's markup need not be read again then.
         source.GetOwnLinks();
-        written_[source.GetPartName()] = {ISmartPtr<CPage>(&source), ISmartPtr<PDF::IPageEx>(&page)};
+        written_[GetName(source)] = {ISmartPtr<CPage>(&source), ISmartPtr<PDF::IPageEx>(&page)};
         return;
     }
     // Each page gets links of its own.
@@ -78,7 +113,7 @@ void CPagesForPDF::FillPage(CPage& source, PDF::IPageEx& page)
 
 void CPagesForPDF::WritePage(std::uint32_t index, PDF::IPageEx& page)
 {
-    const ISmartPtr<CPage> source = document_->GetOwnPage(index);
+    const ISmartPtr<CPage> source = GetPage(index);
     try {
         FillPage(*source, page);
     } catch (const CException& error) {
@@ -95,8 +130,8 @@ const IConvertedPages::Links& CPagesForPDF::GetPageLinks(std::uint32_t index) co
 {
     links_.clear();
     if (damaged_pages_.contains(index)) return links_;
-    const ISmartPtr<CPage> page = document_->GetOwnPage(index);
-    const auto written = written_.find(page->GetPartName());
+    const ISmartPtr<CPage> page = GetPage(index);
+    const auto written = written_.find(GetName(*page));
     const ILinksEx& links = (written == written_.end() ? *page : *written->second.source).GetOwnLinks();
     for (std::uint32_t number = 0; number < links.GetCount(); ++number) {
         const ISmartPtr<ILinkEx> link = links.GetLink(number);
@@ -106,10 +141,10 @@ const IConvertedPages::Links& CPagesForPDF::GetPageLinks(std::uint32_t index) co
             continue;
         }
         qv_point point;
-        const std::int32_t page = link->GetDestination(point);
-        if (page >= 0 && link->GetTargetDocument().Get() == document_.Get())
-            links_.push_back(MakeRef<Viewer::CHotSpotLocalLink>(SBookmark{std::uint32_t(page), point},
-                                                                link->GetTargetName(), link->GetRect()));
+        const std::int32_t target = link->GetDestination(point);
+        if (const auto found = FindPage(link->GetTargetDocument().Get(), target))
+            links_.push_back(
+                MakeRef<Viewer::CHotSpotLocalLink>(SBookmark{*found, point}, link->GetTargetName(), link->GetRect()));
     }
     return links_;
 }
@@ -118,8 +153,13 @@ CRCOutline& CPagesForPDF::GetOutline()
 {
     if (outline_) return *outline_;
     outline_ = MakeRef<CRCOutline>(u"");
-    CDocStructure* structure = document_->FindStructure();
-    if (structure && structure->GetOutline({})) CopyOutline(*structure->GetOwnOutline(), *outline_);
+    for (const ISmartPtr<CDocument>& document : documents_) {
+        // Addresses among its bookmarks would come without any page.
+        const auto first = written_.lower_bound({document.Get(), {}});
+        if (first == written_.end() || first->first.first != document.Get()) continue;
+        CDocStructure* structure = document->FindStructure();
+        if (structure && structure->GetOutline({})) CopyOutline(*structure->GetOwnOutline(), *outline_);
+    }
     outline_->RemoveEmptyItems();
     return *outline_;
 }
@@ -137,22 +177,36 @@ void CPagesForPDF::CopyOutline(const COutlineItem& from, CRCOutline& to) const
         qv_point point;
         if (!item->IsLocalTarget()) {
             if (const std::u16string uri = item->GetExternalTarget(); !uri.empty()) copy.SetExternalLink(uri);
-        } else if (const std::int32_t page = item->GetDestination(point);
-                   page >= 0 && item->GetTargetDocument().Get() == document_.Get()) {
-            copy.SetLocalLink({std::uint32_t(page), point}, item->GetTargetName());
+        } else if (const std::int32_t target = item->GetDestination(point);
+                   const auto page = FindPage(item->GetTargetDocument().Get(), target)) {
+            copy.SetLocalLink({*page, point}, item->GetTargetName());
         }
         CopyOutline(*item, copy);
     }
+}
+
+ISmartPtr<ICombiner> CreateCombiner(IPackageEx& package, std::vector<ISmartPtr<CDocument>> documents,
+                                    IBaseDocument& target, std::uint32_t options)
+{
+    auto* document = dynamic_cast<PDF::IDocumentEx*>(&target);
+    if (!document) return nullptr;
+    const auto pages = MakeRef<CPagesForPDF>(std::move(documents), document->GetDOMService());
+    return MakeRef<PDF::CRCDocToPDFCombiner>(ISmartPtr<IBaseDocument>(&package), *pages, *document, options);
 }
 
 } // namespace
 
 ISmartPtr<ICombiner> CViewableXPS::CreateCombinerToPDF(IBaseDocument& target, std::uint32_t options)
 {
-    auto* document = dynamic_cast<PDF::IDocumentEx*>(&target);
-    if (!document) return nullptr;
-    const auto pages = MakeRef<CPagesForPDF>(document_, document->GetDOMService());
-    return MakeRef<PDF::CRCDocToPDFCombiner>(document_, *pages, *document, options);
+    return CreateCombiner(*package_, {document_}, target, options);
+}
+
+ISmartPtr<ICombiner> CPackage::CreateCombinerToPDF(IBaseDocument& target, std::uint32_t options)
+{
+    std::vector<ISmartPtr<CDocument>> documents;
+    for (std::uint32_t index = 0; index < GetDocuments().GetDocumentCount(); ++index)
+        documents.push_back(GetDocuments().GetOwnDocument(index));
+    return CreateCombiner(*this, std::move(documents), target, options);
 }
 
 } // namespace QV::XPS

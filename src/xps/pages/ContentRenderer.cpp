@@ -12,6 +12,12 @@ namespace QV::XPS {
 using Drawing::Geometry;
 namespace PDFRenderFlag = Graphics::PDFRenderFlag;
 
+/// Pictures and drawings.
+static bool IsTile(const SBrush& brush)
+{
+    return brush.kind == BrushKind::Image || brush.kind == BrushKind::Visual;
+}
+
 // Text
 
 std::optional<CRunReader::SPlacedRun> CRunReader::Read(SMarkup element)
@@ -150,9 +156,9 @@ bool CContentRenderer::OnPath(SMarkup element)
 
     auto fill = ReadBrush(GetScope(), element, u"Fill");
     auto stroke = ReadBrush(GetScope(), element, u"Stroke");
-    if (fill && fill->kind != BrushKind::Image && LiesBehindText(*shape.area)) {
+    if (fill && !IsTile(*fill) && LiesBehindText(*shape.area)) {
         if (!stroke && page_.options.Has(PDFRenderFlag::OutlineSkippedFills)) stroke = fill;
-        fill = std::nullopt;
+        if (page_.options.Has(PDFRenderFlag::SkipFillsBehindText)) fill = std::nullopt;
     }
     if (!fill && !stroke) return true;
     const double opacity = ReadOpacity(element);
@@ -173,7 +179,7 @@ bool CContentRenderer::OnGlyphs(SMarkup element)
     if (target_.KeepsText()) page_.runs.NameGlyphs(element, target_);
     const auto placed = page_.runs.Read(element);
     if (!placed) return true;
-    const bool is_tile = fill && (fill->kind == BrushKind::Image || fill->kind == BrushKind::Visual);
+    const bool is_tile = fill && IsTile(*fill);
     Drawing::GeometryPtr outline;
     if (is_tile || element.Has(u"OpacityMask") || element.node->GetFirstChild())
         outline = Text::GetRunOutline(placed->run, placed->origin);
@@ -220,7 +226,7 @@ Drawing::BrushPtr CContentRenderer::MakeBrush(const SBrush& brush, const qv_rect
 
 void CContentRenderer::Fill(const SBrush& brush, const Geometry& area, double opacity)
 {
-    if (brush.kind == BrushKind::Image || brush.kind == BrushKind::Visual)
+    if (IsTile(brush))
         return CTilePainter(page_, GetScope(), brush, target_.GetTransform()).Fill(target_, area, opacity);
     const Drawing::BrushPtr made = MakeBrush(brush, nullptr);
     made->SetOpacity(float(made->GetOpacity() * opacity));
@@ -229,7 +235,7 @@ void CContentRenderer::Fill(const SBrush& brush, const Geometry& area, double op
 
 void CContentRenderer::Stroke(const SBrush& brush, const Geometry& line, const SPen& pen, double opacity)
 {
-    if (brush.kind == BrushKind::Image || brush.kind == BrushKind::Visual) {
+    if (IsTile(brush)) {
         const double tolerance = Drawing::ScreenTolerance / std::max(target_.GetDeviceMatrix().GetMaxScale(), 1e-6);
         return Fill(brush, *Drawing::Widen(line, pen.width, pen.style, tolerance), opacity);
     }

@@ -31,7 +31,8 @@ public:
         target_->SetTransform(base);
         if (area) area_.emplace(*target_, *Drawing::Geometry::CreateRectangle(*area));
         drawing_.options.flags = flags;
-        if (drawing_.options.Has(Graphics::PDFRenderFlag::SkipFillsBehindText)) FindText(base);
+        if (flags & (Graphics::PDFRenderFlag::SkipFillsBehindText | Graphics::PDFRenderFlag::OutlineSkippedFills))
+            FindText(base);
         document_ = markup_->GetXmlDocument();
         const SMarkup root{document_->GetRoot(), page_->GetFolder()};
         renderer_.emplace(drawing_, *target_, CResourceStack(page_->GetResources()), root, false, base);

@@ -179,6 +179,23 @@ TEST(XPSToPDF, LinksAndOutlineLeadWhereTheyLed)
     EXPECT_EQ(document->GetOutlines()->GetFirstChild()->GetTitle(), u"Chapter");
 }
 
+TEST(XPSToPDF, LinksAndBookmarksLeadIntoOtherDocumentsOfThePackage)
+{
+    const ISmartPtr<PDF::CDoc> document = Convert(*MakeLinkedDocuments());
+    PDF::CDocProps& properties = document->GetDOMService().GetDocProps();
+    ASSERT_EQ(properties.GetPageList().size(), 4u);
+    const PDF::IArray* links = properties.GetPageList()[0]->GetArray("Annots");
+    const auto bookmark = document->GetOutlines()->GetFirstChild();
+    ASSERT_TRUE(links && bookmark);
+    for (PDF::IDictionary* item :
+         {links->GetDictionary(0), properties.GetCatalog().GetDictionary("Outlines")->GetDictionary("First")}) {
+        const auto place = PDF::FindDestination(properties, item->Get("Dest"));
+        ASSERT_TRUE(place);
+        EXPECT_EQ(place->page, 3);
+        EXPECT_EQ(place->top, 60);
+    }
+}
+
 TEST(XPSToPDF, PackagesTellOfVisualsThatAreLeftOut)
 {
     for (const int levels : {2, 9}) {

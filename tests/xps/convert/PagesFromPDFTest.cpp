@@ -234,7 +234,7 @@ TEST(PDFToXPS, LinksAndBookmarksLeadWhereTheyLed)
          "<</Type/Pages/Count 4/Kids[3 0 R 4 0 R 5 0 R 10 0 R]>>",
          page + "/Annots[" + link("/Dest/1.2") + link("/A<</S/URI/URI(http://a.org/)>>") + link("/Dest/gone") +
              link("/A<</S/GoTo/D[4 0 R/Fit]>>") + "]>>",
-         page + ">>", page + ">>", "<</First 7 0 R/Last 7 0 R>>",
+         page + "/Rotate 90>>", page + ">>", "<</First 7 0 R/Last 7 0 R>>",
          // The chapter begins on a page that isn't taken, and leads back to itself.
          "<</Title(Chapter)/Parent 6 0 R/Dest/gone/First 8 0 R/Last 9 0 R/Next 7 0 R>>",
          "<</Title(Gone)/Parent 7 0 R/Dest/gone/Next 9 0 R>>", "<</Title(Section)/Parent 7 0 R/Dest/1.2>>",
@@ -251,7 +251,9 @@ TEST(PDFToXPS, LinksAndBookmarksLeadWhereTheyLed)
         EXPECT_NEAR(point.x, 20, 0.01);
         EXPECT_NEAR(point.y, 20, 0.01);
         EXPECT_EQ(links.GetLink(1)->GetExternalUri(), u"http://a.org/");
-        EXPECT_EQ(links.GetLink(2)->GetPageIndex(), 1);
+        // The whole page: its corner as it is shown.
+        EXPECT_EQ(links.GetLink(2)->GetDestination(point), 1);
+        EXPECT_EQ(point, qv_point());
         const ISmartPtr<IOutlineItem> chapter = document->GetDocStructure(false)->GetOutline()->GetFirstChild();
         EXPECT_EQ(chapter->GetDescription(), u"Chapter");
         EXPECT_EQ(chapter->ResolveTargetPage(), 0);

@@ -2,6 +2,7 @@
 
 #include "TestTools.h"
 #include "codecs/images/StreamBitmap.h"
+#include "graphics/PDFRenderOptions.h"
 #include "graphics/contexts/DrawingContext.h"
 #include "pdf/content/text/TextOptions.h"
 
@@ -255,4 +256,34 @@ TEST(XPSRendering, BlocksMakeTheSamePictureAndCanBeGivenUp)
     ASSERT_TRUE(GetPage(*package, 0)->Draw(*context, {}, 0));
     package->Reset();
     EXPECT_EQ(Tools::CodeOf([&] { context->ContinueRendering(false); }), 0x4008u);
+}
+
+TEST(XPSRendering, FillsBehindTextMayGoOrGetOutlines)
+{
+    using namespace Graphics::PDFRenderFlag;
+    const std::string text = "<Glyphs FontUri='/gone.ttf' FontRenderingEmSize='20' OriginX='30' OriginY='60' "
+                             "UnicodeString='abcd' Fill='#000000'/>";
+    const std::string area = "<Path Data='M10,10 H90 V90 H10 Z' Fill='#8000FF00'/>" + text,
+                      drawing = MakeBox(MakeVisual("Viewport='0,0,100,100'")) + text;
+    const struct {
+        std::string markup;
+        std::uint32_t flags;
+        /// Red within the area and at its edge.
+        int inside, edge;
+    } cases[] = {{area, 0, 127, 127},
+                 {area, SkipFillsBehindText, 255, 255},
+                 {area, SkipFillsBehindText | OutlineSkippedFills, 255, 127},
+                 {area, OutlineSkippedFills, 127, 63},
+                 {drawing, SkipFillsBehindText, 0, 0}};
+    for (const auto& [markup, flags, inside, edge] : cases) {
+        const auto package = MakePackage({markup});
+        // The line is 4 pixels wide.
+        const qv_matrix matrix = qv_matrix::Scaling(4, 4);
+        const auto picture = GetPage(*package, 0)->CreateBitmap({}, &matrix, flags);
+        std::uint8_t pixels[2][4];
+        picture->ReadBGRA(80, 80, 1, 1, pixels[0]);
+        picture->ReadBGRA(80, 40, 1, 1, pixels[1]);
+        EXPECT_NEAR(pixels[0][2], inside, 2) << flags;
+        EXPECT_NEAR(pixels[1][2], edge, 2) << flags;
+    }
 }
