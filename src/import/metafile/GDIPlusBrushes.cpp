@@ -143,8 +143,8 @@ bool CHatchBrush::Apply(CFormCanvas& canvas, const qv_matrix&, bool stroking)
 bool CPatternBrush::Apply(CFormCanvas& canvas, const qv_matrix& matrix, bool stroking)
 {
     const qv_matrix place = transform_ * matrix;
-    auto known = std::ranges::find(patterns_, place, [](const auto& entry) { return entry.first; });
-    if (known == patterns_.end()) known = patterns_.insert(known, {place, MakePattern(canvas, place)});
+    const auto [known, is_new] = patterns_.try_emplace({place.a, place.b, place.c, place.d, place.e, place.f}, nullptr);
+    if (is_new) known->second = MakePattern(canvas, place);
     if (!known->second) return false;
     canvas->SetPattern(*known->second, stroking);
     SetOpacity(canvas, opacity_, stroking);

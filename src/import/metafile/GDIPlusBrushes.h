@@ -5,6 +5,9 @@
 #include "import/metafile/GDIPlusObjects.h"
 #include "pdf/content/colors/Shading.h"
 
+#include <array>
+#include <map>
+
 namespace QV::GDIPlus {
 
 class CGDIPlusBrush {
@@ -55,7 +58,8 @@ protected:
 
 private:
     qv_matrix transform_;
-    std::vector<std::pair<qv_matrix, PDF::IDictionary*>> patterns_;
+    /// By the numbers of the matrix.
+    std::map<std::array<double, 6>, PDF::IDictionary*> patterns_;
 };
 
 enum class WrapMode : std::uint32_t { Tile, FlipX, FlipY, FlipXY, Clamp };

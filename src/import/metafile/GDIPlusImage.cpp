@@ -59,13 +59,25 @@ void ConvertRow(const SPixelKind& kind, const std::uint8_t* in, std::uint32_t wi
     }
 }
 
-void SetPalette(CStreamBitmap& bitmap, const std::vector<ArgbColor>& colors, bool has_alpha)
+/// Pictures in a document have no palette with alpha.
+void LookUpRow(const std::vector<ArgbColor>& palette, std::uint32_t bits, const std::uint8_t* in, std::uint32_t width,
+               std::uint8_t* out)
+{
+    for (std::uint32_t x = 0; x < width; ++x) {
+        const std::uint32_t bit = x % (8 / bits) * bits;
+        const std::uint32_t index = in[x / (8 / bits)] >> (8 - bits - bit) & ((1u << bits) - 1);
+        const ArgbColor color = index < palette.size() ? palette[index] : 0;
+        for (const int shift : {16, 8, 0, 24}) *out++ = std::uint8_t(color >> shift);
+    }
+}
+
+void SetPalette(CStreamBitmap& bitmap, const std::vector<ArgbColor>& colors)
 {
     std::vector<std::uint8_t> entries(std::size_t(4) << GetBitsPerPixel(bitmap.GetPixelFormat()));
     for (std::size_t index = 0; index < std::min(colors.size(), entries.size() / 4); ++index) {
-        for (std::size_t channel = 0; channel < 4; ++channel)
+        for (std::size_t channel = 0; channel < 3; ++channel)
             entries[4 * index + channel] = std::uint8_t(colors[index] >> 8 * channel);
-        if (!has_alpha) entries[4 * index + 3] = 255;
+        entries[4 * index + 3] = 255;
     }
     bitmap.SetPalette(PixelBGRA32, std::uint32_t(entries.size() / 4), entries.data());
 }
@@ -85,18 +97,24 @@ ISmartPtr<IBitmapDataEx> ReadPixels(CDataCursor cursor, COutputBudget& pixels)
     if (number & indexed) {
         has_alpha = cursor.Take<std::uint32_t>() & 1;
         palette = cursor.TakeArray<ArgbColor>(cursor.Take<std::uint32_t>());
+        has_alpha = has_alpha && std::ranges::any_of(palette, [](ArgbColor color) { return color >> 24 < 255; });
     }
     if (stride < 0 || (std::uint64_t(width) * kind->bits + 7) / 8 > std::uint64_t(stride))
         ThrowError(Error::InvalidFormat);
     const CRecordData rows = cursor.TakePart(std::uint64_t(stride) * std::uint64_t(height));
     GDI::TakePixels(pixels, std::uint64_t(width), std::uint64_t(height));
-    const auto bitmap = CStreamBitmap::Create(std::uint32_t(width), std::uint32_t(height), kind->format);
+    const auto bitmap =
+        CStreamBitmap::Create(std::uint32_t(width), std::uint32_t(height), has_alpha ? PixelRGBA32 : kind->format);
     const CBitmapRows target(*bitmap);
     for (std::uint32_t y = 0; y < std::uint32_t(height); ++y) {
-        ConvertRow(*kind, rows.GetBytes().data() + std::size_t(stride) * y, std::uint32_t(width), bitmap->GetRow(y));
+        const std::uint8_t* row = rows.GetBytes().data() + std::size_t(stride) * y;
+        if (has_alpha)
+            LookUpRow(palette, kind->bits, row, std::uint32_t(width), bitmap->GetRow(y));
+        else
+            ConvertRow(*kind, row, std::uint32_t(width), bitmap->GetRow(y));
         bitmap->CommitRow(y);
     }
-    if (IsIndexed(kind->format)) SetPalette(*bitmap, palette, has_alpha);
+    if (IsIndexed(kind->format) && !has_alpha) SetPalette(*bitmap, palette);
     return bitmap;
 }
 

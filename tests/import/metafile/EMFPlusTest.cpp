@@ -183,6 +183,20 @@ TEST(EMFPlus, ObjectsComeInPieces)
     EXPECT_EQ(CImportedMetafile(file).GetPixels({{10, 50}, {90, 50}}), "FF0000 00FF00");
 }
 
+TEST(EMFPlus, PalettesMayHaveClearColours)
+{
+    const std::string palette = Pack(1, 2, 0x00000000, OpaqueBlue);
+    const std::pair<std::uint32_t, std::uint32_t> kinds[] = {
+        {0x00030101, 0x40}, {0x00030402, 0x01}, {0x00030803, 0x100}};
+    for (const auto& [format, pixels] : kinds) {
+        CMetafile file = Begin();
+        file.Plus(0x400A, IsColor, MakeRectangles(OpaqueRed, 0, 0, 100, 100));
+        file.Plus(0x4008, Image, Pack(Version, 1, 2, 1, 4, format, 0) + palette + Pack(pixels));
+        file.Plus(0x401A, 0, Pack(0, 2, 0.f, 0.f, 2.f, 1.f, 0.f, 0.f, 100.f, 100.f));
+        EXPECT_EQ(CImportedMetafile(file).GetPixels({{10, 50}, {90, 50}}), "FF0000 0000FF") << format;
+    }
+}
+
 TEST(EMFPlus, ContainersMapTheirSource)
 {
     CMetafile file = Begin();

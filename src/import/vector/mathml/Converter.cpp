@@ -23,11 +23,9 @@ MathBoxPtr CMathMLConverter::Convert(const XML::Node& math, double resolution)
     return box.HasInk() ? MathBoxPtr(box) : std::nullopt;
 }
 
-MathBoxPtr CMathMLConverter::ConvertElement(Collection& collection, const XML::Node& element,
-                                            const CMathContext& context)
+CMathMLConverter::Handler CMathMLConverter::FindHandler(const XML::Node& element)
 {
     using Self = CMathMLConverter;
-    using Handler = MathBoxPtr (Self::*)(Collection&, const XML::Node&, const CMathContext&);
     static constexpr std::pair<std::u16string_view, Handler> handlers[] = {
         {u"maction", &Self::ConvertRow},
         {u"maligngroup", &Self::ConvertRow},
@@ -68,12 +66,19 @@ MathBoxPtr CMathMLConverter::ConvertElement(Collection& collection, const XML::N
         {u"munderover", &Self::ConvertUnderOver},
         {u"semantics", &Self::ConvertSemantics},
     };
-    if (element.GetType() != XML::NodeType::Element) return {};
+    if (element.GetType() != XML::NodeType::Element) return nullptr;
     const std::u16string_view name = element.GetLocalName();
     const auto handler = std::ranges::lower_bound(handlers, name, {}, &std::pair<std::u16string_view, Handler>::first);
-    if (handler == std::end(handlers) || handler->first != name) return {};
+    return handler == std::end(handlers) || handler->first != name ? nullptr : handler->second;
+}
+
+MathBoxPtr CMathMLConverter::ConvertElement(Collection& collection, const XML::Node& element,
+                                            const CMathContext& context)
+{
+    const Handler handler = FindHandler(element);
+    if (!handler) return {};
     const CDepthGuard depth(depth_, Limits::DrawingDepth);
-    return (this->*handler->second)(collection, element, context);
+    return (this->*handler)(collection, element, context);
 }
 
 SMathBox CMathMLConverter::LayoutRow(Collection& collection, const XML::Node& element, const CMathContext& parent)
@@ -138,8 +143,23 @@ MathBoxPtr CMathMLConverter::ConvertToken(Collection& collection, const XML::Nod
     CMathContext context(parent);
     context.ApplyTokenAttributes(element);
     CGroup token(collection);
-    const MathBoxPtr text = AddText(token.GetChildren(), NormalizeMathText(XML::GetInnerText(&element)), context);
-    if (text) token.Place(*text, 0, 0);
+    const auto add_text = [&](const XML::Node& node) {
+        return AddText(token.GetChildren(), NormalizeMathText(XML::GetInnerText(&node)), context);
+    };
+    bool is_row = false;
+    for (const XML::Node* child = element.GetFirstChild(); child; child = child->GetNextSibling())
+        is_row |= FindHandler(*child) != nullptr;
+    if (!is_row) {
+        if (const MathBoxPtr text = add_text(element)) token.Place(*text, 0, 0);
+        return token.Finish(context);
+    }
+    // Programs put whole formulas into one sign, such as an equals sign with an exclamation mark above.
+    double pen = 0;
+    for (const XML::Node* child = element.GetFirstChild(); child; child = child->GetNextSibling()) {
+        const MathBoxPtr box =
+            FindHandler(*child) ? ConvertElement(token.GetChildren(), *child, context) : add_text(*child);
+        if (box) token.Append(*box, 0, context.IsRightToLeft(), pen);
+    }
     return token.Finish(context);
 }
 

@@ -41,6 +41,10 @@ private:
     class CGroup;
     using Collection = Content::IRichCollection;
 
+    using Handler = MathBoxPtr (CMathMLConverter::*)(Collection& collection, const XML::Node& element,
+                                                     const CMathContext& context);
+    /// Null for what is no part of a formula.
+    static Handler FindHandler(const XML::Node& element);
     MathBoxPtr ConvertElement(Collection& collection, const XML::Node& element, const CMathContext& context);
     SMathBox LayoutRow(Collection& collection, const XML::Node& element, const CMathContext& parent);
     /// Nothing for an empty text.

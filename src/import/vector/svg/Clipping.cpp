@@ -213,13 +213,22 @@ bool CSVGImporter::Clip(const SElementContext& context, const SVG::CStyle& style
     return true;
 }
 
+bool CSVGImporter::NeedsBox(XML::Node* clip)
+{
+    for (std::uint32_t depth = 0; clip && depth < SVG::Limits::DrawingDepth; ++depth) {
+        if (IsInBoxUnits(*clip, u"clipPathUnits")) return true;
+        clip = FindReferred(tree_.GetStyle(*clip)->GetClipPath(), u"clipPath");
+    }
+    return false;
+}
+
 void CSVGImporter::ApplyClipAndMask(const SElementContext& context, const SVG::CStyle& style,
                                     const std::optional<qv_rect>& known_box, const Draw& draw)
 {
     XML::Node* mask = FindReferred(style.GetMask(), u"mask");
     XML::Node* clip = FindReferred(style.GetClipPath(), u"clipPath");
     // PDF has one mask at a time, so what is masked gets a surface on which its parts may have their own.
-    const bool needs_surface = mask || (clip && !known_box && IsInBoxUnits(*clip, u"clipPathUnits"));
+    const bool needs_surface = mask || (!known_box && NeedsBox(clip));
     if (!needs_surface) {
         if (Clip(context, style, known_box.value_or(qv_rect()))) draw(context);
         return;

@@ -42,8 +42,7 @@ public:
     }
     qv_matrix GetTransform(std::u16string_view name) const
     {
-        const qv_matrix matrix = SVG::ParseTransform(Find(name).value_or("")).value_or(qv_matrix());
-        return matrix.IsInvertible() ? matrix : qv_matrix();
+        return SVG::ParseTransform(Find(name).value_or("")).value_or(qv_matrix());
     }
     bool IsInBoxUnits(std::u16string_view name, bool usually) const { return SVG::IsInBoxUnits(Find(name), usually); }
 
@@ -232,6 +231,7 @@ std::optional<double> CSVGImporter::ApplyGradient(XML::Node& element, const SEle
     };
     if (gradient.coords.empty()) return set_color(gradient.stops.back());
     qv_matrix matrix = templates.GetTransform(u"gradientTransform");
+    if (!matrix.IsInvertible()) return 0;
     if (in_box) matrix *= BoxToMatrix(box.shape);
     if (!matrix.IsInvertible() || !graphics.GetTransform().IsInvertible()) return {};
     qv_rect place = box.painted;
@@ -278,7 +278,9 @@ std::optional<double> CSVGImporter::ApplyPattern(XML::Node& element, const SElem
         units = qv_matrix::Scaling(box.shape.width, box.shape.height) * units;
     }
     Content::CPDFGraphics& graphics = context.GetGraphics();
-    const qv_matrix place = templates.GetTransform(u"patternTransform") * graphics.GetTransform();
+    const qv_matrix matrix = templates.GetTransform(u"patternTransform");
+    if (!matrix.IsInvertible()) return 0;
+    const qv_matrix place = matrix * graphics.GetTransform();
     const std::tuple key(&element, std::array{tile.x, tile.y, tile.width, tile.height, units.a, units.d, place.a,
                                               place.b, place.c, place.d, place.e, place.f});
     IStreamObject*& cell = tiles_[key];

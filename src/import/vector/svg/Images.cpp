@@ -91,7 +91,8 @@ void CSVGImporter::DrawImage(XML::Node& element, const SElementContext& context)
 {
     const SVG::StylePtr style = tree_.MakeElementStyle(context.style, element);
     const std::string address = SVG::GetHref(element);
-    if (!style->IsDisplayed() || !style->IsVisible() || address.empty()) return;
+    const qv_matrix matrix = SVG::ReadTransformAttribute(element);
+    if (!style->IsDisplayed() || !style->IsVisible() || address.empty() || !matrix.IsInvertible()) return;
     const SVG::SLengths lengths = GetLengths(context, *style);
     const qv_size size(lengths.Get(element, u"width", Axis::X), lengths.Get(element, u"height", Axis::Y));
     const auto [known, is_new] = pictures_.try_emplace({address, size.width, size.height});
@@ -112,7 +113,7 @@ void CSVGImporter::DrawImage(XML::Node& element, const SElementContext& context)
 
     Content::CPDFGraphics& graphics = context.GetGraphics();
     graphics.SaveState();
-    graphics.ConcatTransform(SVG::ReadTransformAttribute(element));
+    graphics.ConcatTransform(matrix);
     ApplyClipAndMask({context.surface, context.viewport, context.opacity, style}, *style, place,
                      [&](const SElementContext& inner) {
                          Content::CPDFGraphics& target = inner.GetGraphics();

@@ -73,9 +73,11 @@ ISmartPtr<IXOForm> CSVGImporter::Import()
     graphics.SaveState();
     if (size && !style->IsOverflowVisible()) graphics.Clip({0, 0, *size});
     graphics.ConcatTransform({1, 0, 0, -1, 0, size ? size->height : 0});
-    graphics.ConcatTransform(SVG::ReadTransformAttribute(root_));
-    const CEntry entry(*this, root_);
-    DrawViewBox(root_, {surface, viewport, 1, tree_.GetRootStyle()}, size, style);
+    if (const qv_matrix matrix = SVG::ReadTransformAttribute(root_); matrix.IsInvertible()) {
+        graphics.ConcatTransform(matrix);
+        const CEntry entry(*this, root_);
+        DrawViewBox(root_, {surface, viewport, 1, tree_.GetRootStyle()}, size, style);
+    }
     graphics.RestoreState();
     FinishFonts();
     const std::optional<qv_rect>& painted = surface.GetPaintedBox();

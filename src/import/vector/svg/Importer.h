@@ -132,7 +132,7 @@ private:
     struct SPainting {
         Graphics::PathEnd mode = Graphics::PathEnd::Discard;
         bool is_even_odd = false;
-        /// The area shows through the line, which PDF leaves out when it paints both at once: then this comes second.
+        /// PDF paints both at once with the line on top, and without the area below it. Otherwise this comes second.
         Graphics::PathEnd second = Graphics::PathEnd::Discard;
     };
     /// `box` is that of the shape without its stroke.
@@ -144,6 +144,31 @@ private:
         /// All that is painted.
         qv_rect painted;
     };
+    struct SPaint {
+        std::string text;
+        /// What "currentColor" means in it.
+        SVG::SColor color = {};
+        auto operator<=>(const SPaint&) const = default;
+    };
+    /// For areas and for lines.
+    using Paints = std::array<SPaint, 2>;
+    /// While it lives, "context-fill" and "context-stroke" mean the paints of this style.
+    class CContextPaints {
+    public:
+        CContextPaints(CSVGImporter& importer, const SVG::CStyle& style)
+            : importer_(importer),
+              outer_(std::exchange(importer.context_paints_,
+                                   Paints{importer.FindPaint(style, false), importer.FindPaint(style, true)}))
+        {}
+        ~CContextPaints() { importer_.context_paints_ = std::move(outer_); }
+        CContextPaints(const CContextPaints&) = delete;
+        CContextPaints& operator=(const CContextPaints&) = delete;
+
+    private:
+        CSVGImporter& importer_;
+        Paints outer_;
+    };
+    SPaint FindPaint(const SVG::CStyle& style, bool stroking);
     /// Answers how opaque the paint is; 0 when there is none.
     double SetPaint(const SElementContext& context, const SVG::CStyle& style, const SShapeBox& box, bool stroking);
     void SetPen(const SElementContext& context, const SVG::CStyle& style);
@@ -201,7 +226,9 @@ private:
     void DrawText(XML::Node& element, const SElementContext& context);
     /// `box` is that of the whole text.
     void PaintTexts(std::span<const SVG::SPlacedText> texts, const SElementContext& context, const qv_rect& box);
-    void PaintText(const SVG::SPlacedText& text, const SElementContext& context, const SPainting& painting);
+    void PaintText(const SVG::SPlacedText& text, const SElementContext& context, Graphics::PathEnd mode);
+    /// The lines around the letters.
+    void StrokeTexts(std::span<const SVG::SPlacedText> texts, const SElementContext& context);
     /// Null for a text without letters.
     Drawing::GeometryPtr OutlineText(XML::Node& element, const SVG::StylePtr& style, const SVG::SLengths& lengths);
     /// Puts the letters that were written into the document.
@@ -223,6 +250,8 @@ private:
 
     // Clipping.cpp
 
+    /// Whether what a clip leaves depends on how large the thing is that it clips.
+    bool NeedsBox(XML::Node* clip);
     /// Draws what is to be clipped and masked as `style` says. Groups have no box before they are drawn.
     void ApplyClipAndMask(const SElementContext& context, const SVG::CStyle& style, const std::optional<qv_rect>& box,
                           const Draw& draw);
@@ -251,7 +280,11 @@ private:
     /// Of the elements that are being drawn.
     CVisitedSet<const XML::Node*> entered_;
     SConversionBudget& budget_;
-    std::map<std::tuple<const XML::Node*, double, double, double>, SMarker> markers_;
+    /// Those that show paints of their lines are kept for each of these; others have none there.
+    std::map<std::tuple<const XML::Node*, double, double, double, Paints>, SMarker> markers_;
+    /// Outside of markers and "use" they are the usual ones.
+    Paints context_paints_{SPaint{"black"}, SPaint{"none"}};
+    bool uses_context_paints_ = false;
     /// Those that were left out since they are being made themselves.
     std::set<const XML::Node*> missing_markers_;
     /// By their address, and the size that percentages in a drawing refer to.

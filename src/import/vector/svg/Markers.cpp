@@ -42,14 +42,19 @@ CSVGImporter::SMarker CSVGImporter::MakeMarker(XML::Node& element, double opacit
 
 CSVGImporter::SMarker CSVGImporter::GetMarker(XML::Node& element, double opacity, const qv_size& viewport)
 {
-    const std::tuple key(&element, opacity, viewport.width, viewport.height);
+    std::tuple key(&element, opacity, viewport.width, viewport.height, Paints());
+    if (const auto known = markers_.find(key); known != markers_.end()) return known->second;
+    std::get<Paints>(key) = context_paints_;
     if (const auto known = markers_.find(key); known != markers_.end()) return known->second;
     // While a marker is made it has none of its own kind.
     if (entered_.Contains(&element)) {
         missing_markers_.insert(&element);
         return {};
     }
+    const bool is_used_around = std::exchange(uses_context_paints_, false);
     const SMarker marker = MakeMarker(element, opacity, viewport);
+    if (!uses_context_paints_) std::get<Paints>(key) = {};
+    uses_context_paints_ |= is_used_around;
     missing_markers_.erase(&element);
     // One that lacks a marker around it has that in other places.
     if (missing_markers_.empty()) markers_[key] = marker;
@@ -64,6 +69,7 @@ void CSVGImporter::DrawMarkers(const std::vector<SVG::SVertex>& vertices, const 
                                    FindReferred(style.GetMarkerEnd(), u"marker")};
     const double width = GetLengths(context, style).Read(style.GetStrokeWidth(), Axis::None).value_or(1);
     const double opacity = context.opacity * style.GetOpacity();
+    const CContextPaints paints(*this, style);
     Content::CPDFGraphics& graphics = context.GetGraphics();
     const auto draw = [&](const SVG::SVertex& vertex, XML::Node* element, bool is_start) {
         if (!element) return;
@@ -72,6 +78,7 @@ void CSVGImporter::DrawMarkers(const std::vector<SVG::SVertex>& vertices, const 
         double angle = marker.is_auto ? vertex.angle : marker.angle;
         if (is_start && marker.is_reversed_at_start) angle += 180;
         const double scale = marker.is_scaled ? width : 1;
+        if (!(scale > 0)) return;
         graphics.Transform(marker.matrix * qv_matrix::Scaling(scale, scale) * qv_matrix::Rotation(angle) *
                            qv_matrix::Translation(vertex.place.x, vertex.place.y));
         // The form sets it for each of its parts.

@@ -8,10 +8,20 @@ namespace QV::PDF {
 using Graphics::PathEnd;
 using SVG::Axis;
 
+CSVGImporter::SPaint CSVGImporter::FindPaint(const SVG::CStyle& style, bool stroking)
+{
+    const std::string& paint = stroking ? style.GetStroke() : style.GetFill();
+    const bool is_stroke = paint == "context-stroke";
+    if (!is_stroke && paint != "context-fill") return {paint, style.GetColor()};
+    uses_context_paints_ = true;
+    return context_paints_[is_stroke];
+}
+
 double CSVGImporter::SetPaint(const SElementContext& context, const SVG::CStyle& style, const SShapeBox& box,
                               bool stroking)
 {
-    std::string_view paint = stroking ? style.GetStroke() : style.GetFill();
+    const SPaint source = FindPaint(style, stroking);
+    std::string_view paint = source.text;
     if (XML::Node* server = tree_.ResolveUrlReference(paint, &paint)) {
         const std::u16string_view name = server->GetLocalName();
         std::optional<double> opacity;
@@ -21,7 +31,7 @@ double CSVGImporter::SetPaint(const SElementContext& context, const SVG::CStyle&
             opacity = ApplyGradient(*server, context, box, stroking);
         if (opacity) return *opacity;
     }
-    const std::optional<SVG::SColor> color = SVG::ParsePaintColor(paint, style.GetColor());
+    const std::optional<SVG::SColor> color = SVG::ParsePaintColor(paint, source.color);
     if (!color) return 0;
     context.GetGraphics().SetColor({ColorKind::RGB, {color->rgb[0], color->rgb[1], color->rgb[2]}}, stroking);
     return color->alpha;
@@ -67,6 +77,7 @@ CSVGImporter::SPainting CSVGImporter::ApplyPaint(const SElementContext& context,
     if (!(fill > 0)) return {PathEnd::Stroke};
     const bool is_even_odd = style.IsFillEvenOdd();
     if (!(stroke > 0)) return {PathEnd::Fill, is_even_odd};
+    if (style.IsStrokeFirst()) return {PathEnd::Stroke, is_even_odd, PathEnd::Fill};
     // Gradients and patterns may have clear parts. What makes the whole shape clear shows no area through its line.
     const bool is_clear = stroke_opacity < 1 || style.GetStroke().starts_with("url");
     return is_clear ? SPainting{PathEnd::Fill, is_even_odd, PathEnd::Stroke}

@@ -72,6 +72,7 @@ void CSVGImporter::DrawShape(XML::Node& element, const SElementContext& context,
     const qv_rect box = outline->GetBounds();
     if (!IsFinite(box)) return;
     const qv_matrix matrix = SVG::ReadTransformAttribute(element);
+    if (!matrix.IsInvertible()) return;
     // Groups are as large as with their hidden parts.
     if (!style->IsVisible()) return context.surface.AddBox(outline->GetBounds(matrix));
 

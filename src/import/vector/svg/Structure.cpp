@@ -49,10 +49,11 @@ qv_matrix ReadPlace(const XML::Node& element, const SVG::SLengths& lengths)
 void CSVGImporter::DrawGrouped(XML::Node& element, const SElementContext& context, const Draw& draw, bool has_place)
 {
     const SVG::StylePtr style = tree_.MakeElementStyle(context.style, element);
-    if (!style->IsDisplayed()) return;
+    const qv_matrix matrix = SVG::ReadTransformAttribute(element);
+    if (!style->IsDisplayed() || !matrix.IsInvertible()) return;
     Content::CPDFGraphics& graphics = context.GetGraphics();
     graphics.SaveState();
-    graphics.ConcatTransform(SVG::ReadTransformAttribute(element));
+    graphics.ConcatTransform(matrix);
     if (has_place) graphics.ConcatTransform(ReadPlace(element, GetLengths(context, *style)));
     ApplyClipAndMask({context.surface, context.viewport, context.opacity * style->GetOpacity(), style}, *style, {},
                      draw);
@@ -87,6 +88,7 @@ void CSVGImporter::DrawUse(XML::Node& element, const SElementContext& context)
         const SVG::SLengths lengths = GetLengths(inner, *inner.style);
         if (lengths.Read(given.width, Axis::X).value_or(1) <= 0 || lengths.Read(given.height, Axis::Y).value_or(1) <= 0)
             return;
+        const CContextPaints paints(*this, *inner.style);
         const std::u16string_view name = target->GetLocalName();
         if (name != u"svg" && name != u"symbol") return DrawElement(*target, inner);
         if (const CEntry entry(*this, *target); entry) DrawSvg(*target, inner, given);
@@ -104,10 +106,11 @@ void CSVGImporter::DrawSvg(XML::Node& element, const SElementContext& context, c
     };
     const qv_size size(find_side(given.width, u"width", Axis::X, context.viewport.width),
                        find_side(given.height, u"height", Axis::Y, context.viewport.height));
-    if (!(size.width > 0 && size.height > 0)) return;
+    const qv_matrix matrix = SVG::ReadTransformAttribute(element);
+    if (!(size.width > 0 && size.height > 0) || !matrix.IsInvertible()) return;
     Content::CPDFGraphics& graphics = context.GetGraphics();
     graphics.SaveState();
-    graphics.ConcatTransform(SVG::ReadTransformAttribute(element));
+    graphics.ConcatTransform(matrix);
     graphics.ConcatTransform(ReadPlace(element, lengths));
     if (!style->IsOverflowVisible()) graphics.Clip({0, 0, size});
     DrawViewBox(element, context, size, style);

@@ -12,6 +12,12 @@ struct SWord {
     int meaning;
 };
 
+/// Scripts write it with a capital.
+bool IsNone(std::string_view value)
+{
+    return Ascii::ToLower(std::string(value.substr(0, 5))) == "none";
+}
+
 } // namespace
 
 /// How each property takes a value, and how it takes that of the parent.
@@ -61,7 +67,11 @@ struct CStyle::SSetters {
     template<auto Member>
     static void SetPaint(CStyle& style, std::string_view value)
     {
-        if (value == "none" || value.starts_with("url") || ParsePaintColor(value, {})) Get(style, Member) = value;
+        if (IsNone(value))
+            Get(style, Member) = "none";
+        else if (value.starts_with("url") || value == "context-fill" || value == "context-stroke" ||
+                 ParsePaintColor(value, {}))
+            Get(style, Member) = value;
     }
     template<auto Member>
     static void SetShare(CStyle& style, std::string_view value)
@@ -93,6 +103,11 @@ struct CStyle::SSetters {
     static void SetDecoration(CStyle& style, std::string_view value)
     {
         if (value.find(',') == value.npos) Get(style, &SInherited::text_decoration) = value;
+    }
+    /// What isn't named comes last, the area before the line.
+    static void SetPaintOrder(CStyle& style, std::string_view value)
+    {
+        Get(style, &SInherited::is_stroke_first) = value.find("stroke") < value.find("fill");
     }
     static void SetMiterLimit(CStyle& style, std::string_view value)
     {
@@ -244,7 +259,7 @@ const CStyle::SSetters::SProperty* CStyle::SSetters::Find(std::string_view name)
         {"clip-path", SetText<&O::clip_path>, Inherit<&O::clip_path>},
         {"clip-rule", SetChoice<&I::is_clip_even_odd, FillRules>, Inherit<&I::is_clip_even_odd>},
         {"color", SetColor, Inherit<&I::color>},
-        {"display", [](CStyle& style, std::string_view value) { style.own_.is_displayed = value != "none"; },
+        {"display", [](CStyle& style, std::string_view value) { style.own_.is_displayed = !IsNone(value); },
          Inherit<&O::is_displayed>},
         {"fill", SetPaint<&I::fill>, Inherit<&I::fill>},
         {"fill-opacity", SetShare<&I::fill_opacity>, Inherit<&I::fill_opacity>},
@@ -264,6 +279,7 @@ const CStyle::SSetters::SProperty* CStyle::SSetters::Find(std::string_view name)
         {"mask-type", SetChoice<&O::is_alpha_mask, MaskTypes>, Inherit<&O::is_alpha_mask>},
         {"opacity", SetShare<&O::opacity>, Inherit<&O::opacity>},
         {"overflow", SetChoice<&O::shows_overflow, Overflows>, Inherit<&O::shows_overflow>},
+        {"paint-order", SetPaintOrder, Inherit<&I::is_stroke_first>},
         {"stop-color", SetPaint<&O::stop_color>, Inherit<&O::stop_color>},
         {"stop-opacity", SetShare<&O::stop_opacity>, Inherit<&O::stop_opacity>},
         {"stroke", SetPaint<&I::stroke>, Inherit<&I::stroke>},

@@ -38,6 +38,8 @@ public:
     const std::string& GetFill() const { return inherited_->fill; }
     double GetFillOpacity() const { return inherited_->fill_opacity; }
     bool IsFillEvenOdd() const { return inherited_->is_fill_even_odd; }
+    /// Whether areas lie on their lines.
+    bool IsStrokeFirst() const { return inherited_->is_stroke_first; }
     const std::string& GetStroke() const { return inherited_->stroke; }
     double GetStrokeOpacity() const { return inherited_->stroke_opacity; }
     /// As PDF counts them.
@@ -86,7 +88,7 @@ private:
         CSS::CVariables variables;
         int line_cap = 0, line_join = 0, font_stretch = 5, font_weight = 400, font_style = 0;
         TextAnchor text_anchor = TextAnchor::Start;
-        bool is_visible = true, is_fill_even_odd = false, is_clip_even_odd = false;
+        bool is_visible = true, is_fill_even_odd = false, is_clip_even_odd = false, is_stroke_first = false;
     };
     struct SOwn {
         std::string stop_color = "black", mask = "none", clip_path = "none", baseline_shift = "baseline";

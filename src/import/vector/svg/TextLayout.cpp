@@ -153,7 +153,7 @@ private:
         const STextPlace& start = source_.GetPlaces()[parts.front().first];
         const STextSpan& span = *parts.front().text.span;
         if (span.path != last_path_) ChangePath(span.path);
-        if (start.x) pen_.x = IsOnPath(span.path) ? pen_.x + *start.x : *start.x;
+        if (start.x) pen_.x = *start.x + (IsOnPath(span.path) ? GetPathStart(span.path) : 0);
         if (start.y && !IsOnPath(span.path)) pen_.y = *start.y;
 
         double width = 0;
@@ -167,12 +167,18 @@ private:
         for (const std::uint32_t index : Text::GetVisualOrder(levels)) PlacePart(parts[index]);
     }
 
+    /// Where text begins on a line, and x counts from.
+    double GetPathStart(std::int32_t index) const
+    {
+        const STextPath& path = source_.GetPaths()[std::size_t(index)];
+        return path.is_share ? path.offset * GetLine(index).GetLength() : path.offset;
+    }
+
     /// From one line to another one, or to none: there text goes on where it has left the line.
     void ChangePath(std::int32_t next)
     {
         if (IsOnPath(next)) {
-            const STextPath& path = source_.GetPaths()[std::size_t(next)];
-            pen_ = {path.is_share ? path.offset * GetLine(next).GetLength() : path.offset, 0};
+            pen_ = {GetPathStart(next), 0};
         } else {
             const CLineWalk& line = GetLine(last_path_);
             const auto end = line.Find(std::clamp(pen_.x, 0., line.GetLength()));

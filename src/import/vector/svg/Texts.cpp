@@ -60,9 +60,8 @@ static void AppendOutline(const SPlacedText& text, Drawing::GeometryBuilder& bui
         builder.Append(*Drawing::Geometry::CreateRectangle(line), text.matrix);
 }
 
-void CSVGImporter::PaintText(const SPlacedText& text, const SElementContext& context, const SPainting& painting)
+void CSVGImporter::PaintText(const SPlacedText& text, const SElementContext& context, PathEnd mode)
 {
-    const PathEnd mode = painting.mode;
     const double em = text.span->style->GetFontSize();
     Content::CPDFGraphics& graphics = context.GetGraphics();
     graphics.BeginText();
@@ -80,36 +79,44 @@ void CSVGImporter::PaintText(const SPlacedText& text, const SElementContext& con
         ReplayGeometry(*Drawing::Geometry::CreateRectangle(line), text.matrix, graphics);
         graphics.EndPath(mode);
     }
-    if (painting.second == PathEnd::Discard) return;
-    // Letters that are written again would be found twice.
+}
+
+// As shapes: letters that are written again would be found twice.
+void CSVGImporter::StrokeTexts(std::span<const SPlacedText> texts, const SElementContext& context)
+{
     Drawing::GeometryBuilder letters;
-    AppendOutline(text, letters);
+    for (const SPlacedText& text : texts) AppendOutline(text, letters);
     if (letters.IsEmpty()) return;
     const Drawing::GeometryPtr outline = letters.Finish();
     TakePoints(*outline);
-    ReplayGeometry(*outline, {}, graphics);
-    graphics.EndPath(painting.second);
+    ReplayGeometry(*outline, {}, context.GetGraphics());
+    context.GetGraphics().EndPath(PathEnd::Stroke);
 }
 
 void CSVGImporter::PaintTexts(std::span<const SPlacedText> texts, const SElementContext& context, const qv_rect& box)
 {
-    const SVG::STextSpan* span = nullptr;
-    SPainting painting;
-    for (const SPlacedText& text : texts) {
-        if (!text.span->style->IsVisible()) continue;
-        // Letters on a line stand alone, but are painted alike.
-        if (std::exchange(span, text.span) != text.span) {
-            const double opacity = context.opacity * span->opacity;
-            painting = ApplyPaint({context.surface, context.viewport, opacity, context.style}, *span->style, box);
-        }
-        PaintText(text, context, painting);
+    while (!texts.empty()) {
+        // Letters on a line stand alone, but are painted alike: no outline covers the letter before it.
+        const SVG::STextSpan& span = *texts.front().span;
+        const auto next = std::ranges::find_if(texts, [&](const SPlacedText& text) { return text.span != &span; });
+        const auto alike = texts.first(std::size_t(next - texts.begin()));
+        texts = texts.subspan(alike.size());
+        if (!span.style->IsVisible()) continue;
+        const SPainting painting = ApplyPaint(
+            {context.surface, context.viewport, context.opacity * span.opacity, context.style}, *span.style, box);
+        const bool is_stroke_first = painting.second == PathEnd::Fill;
+        if (is_stroke_first) StrokeTexts(alike, context);
+        for (const SPlacedText& text : alike)
+            PaintText(text, context, is_stroke_first ? painting.second : painting.mode);
+        if (painting.second == PathEnd::Stroke) StrokeTexts(alike, context);
     }
 }
 
 void CSVGImporter::DrawText(XML::Node& element, const SElementContext& context)
 {
     const SVG::StylePtr style = tree_.MakeElementStyle(context.style, element);
-    if (!style->IsDisplayed()) return;
+    const qv_matrix matrix = SVG::ReadTransformAttribute(element);
+    if (!style->IsDisplayed() || !matrix.IsInvertible()) return;
     const SVG::CTextSource source(tree_, element, style, GetLengths(context, *style));
     budget_.drawing.Take(1 + source.GetText().size() / 100);
     const std::vector<SPlacedText> texts = SVG::LayOutText(document_, source);
@@ -119,7 +126,7 @@ void CSVGImporter::DrawText(XML::Node& element, const SElementContext& context)
 
     Content::CPDFGraphics& graphics = context.GetGraphics();
     graphics.SaveState();
-    graphics.ConcatTransform(SVG::ReadTransformAttribute(element));
+    graphics.ConcatTransform(matrix);
     ApplyClipAndMask({context.surface, context.viewport, context.opacity, style}, *style, box,
                      [&](const SElementContext& inner) { PaintTexts(texts, inner, box); });
     graphics.RestoreState();

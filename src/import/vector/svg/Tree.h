@@ -20,7 +20,8 @@ XML::Node* GetNextSvgSibling(const XML::Node& child);
 
 /// The value of an attribute without a prefix, or with that of its element. Nothing when it is absent.
 std::optional<std::string> GetAttribute(const XML::Node& element, std::u16string_view name);
-/// The identity when it says nothing.
+/// The identity when it says nothing. Draw nothing with one that can't be inverted: some viewers of PDF ignore it, and
+/// show at full size what is scaled to nothing.
 qv_matrix ReadTransformAttribute(const XML::Node& element);
 /// Plain or of XLink, whose prefix needn't be declared: web pages know it without that.
 std::string GetHref(const XML::Node& element);
@@ -38,7 +39,7 @@ public:
     /// The number of elements; long outlines count for more than one.
     std::uint64_t GetSize() const { return size_; }
 
-    /// Of several with one id the last; null when there is none. Web pages keep their icons and gradients in one
+    /// Of several with one id the first; null when there is none. Web pages keep their icons and gradients in one
     /// drawing for all others, so what a drawing lacks may stand in the page around it.
     XML::Node* FindById(std::string_view id);
     /// What "#id" leads to.

@@ -50,7 +50,7 @@ struct SColor {
     /// Red, green and blue from 0 to 1.
     float rgb[3] = {};
     float alpha = 1;
-    bool operator==(const SColor&) const = default;
+    auto operator<=>(const SColor&) const = default;
 };
 /// Nothing for "none" and for all else that is no colour.
 std::optional<SColor> ParseColor(std::string_view text);

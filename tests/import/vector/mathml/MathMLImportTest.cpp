@@ -58,6 +58,8 @@ TEST(MathMLImport, PartsStandWhereTheyBelong)
     words = Show(folder, "<munderover><mo>S</mo><mi>n</mi><mi>m</mi></munderover>");
     EXPECT_LT(Find(words, "m").top, Find(words, "S").top);
     EXPECT_GT(Find(words, "n").top, Find(words, "S").top);
+    words = Show(folder, "<mo><mover><mo>S</mo><mi>m</mi></mover></mo>");
+    EXPECT_LT(Find(words, "m").top, Find(words, "S").top);
 }
 
 TEST(MathMLImport, ScriptsMayStandInFront)
@@ -81,6 +83,7 @@ TEST(MathMLImport, WhatSaysNothingTakesNoRoom)
     };
     EXPECT_EQ(get_text("<semantics><mi>x</mi><annotation>tex</annotation></semantics>"), "x");
     EXPECT_EQ(get_text("<mfenced open='{' close=''><mi>x</mi><mi>y</mi></mfenced>"), "{x,y");
+    EXPECT_EQ(get_text("<mtext>x<b>y</b></mtext>"), "xy");
     EXPECT_EQ(get_text("<mphantom><mi>z</mi></mphantom><mi> <![CDATA[x]]> </mi>"), "x");
     CDom document;
     const char* nothing = "<math xmlns='http://www.w3.org/1998/Math/MathML'><mspace width='1em'/></math>";

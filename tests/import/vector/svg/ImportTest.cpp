@@ -114,6 +114,16 @@ TEST(SvgImport, DrawsWhatBrowsersDraw)
         {"<text y='90' font-size='90' font-family='DejaVu Sans' fill='blue' stroke='red' stroke-opacity='.5' "
          "stroke-width='20'>\u2588</text>",
          5, 50, "80007f"},
+        {"<g paint-order='stroke'><rect x='20' y='20' width='60' height='60' fill='blue' stroke='red' "
+         "stroke-width='20'/></g>",
+         25, 50, blue},
+        {"<text y='90' font-size='90' font-family='DejaVu Sans' fill='blue' stroke='red' stroke-width='20' "
+         "style='paint-order: markers stroke'>\u2588</text>",
+         5, 50, blue},
+        {"<rect width='50' height='50' fill='None' stroke='red'/>", 20, 20, white},
+        {"<pattern id='p' width='9' height='9' patternTransform='scale(0)' patternUnits='userSpaceOnUse'><rect "
+         "width='9' height='9'/></pattern><rect width='99' height='99' fill='url(#p) red'/>",
+         50, 50, white},
         {"<path d='M50 50H50' stroke='red' stroke-width='20' stroke-linecap='square'/>", 42, 42, red},
         {"<g stroke='red' stroke-width='20'><path stroke-width='thick' d='M0 50H99'/></g>", 50, 57, red},
         // Clips and masks.
@@ -130,6 +140,10 @@ TEST(SvgImport, DrawsWhatBrowsersDraw)
         {"<clipPath id='c' clipPathUnits='objectBoundingBox'><rect width='.5' height='1'/></clipPath>"
          "<g clip-path='url(#c)'><rect x='20' width='40' height='40'/></g>",
          50, 20, white},
+        {"<clipPath id='h' clipPathUnits='objectBoundingBox'><rect width='.5' height='1'/></clipPath><clipPath id='c' "
+         "clip-path='url(#h)'><rect width='99' height='99'/></clipPath>"
+         "<g clip-path='url(#c)'><rect width='99' height='99'/></g>",
+         25, 50, black},
         {"<mask id='m' fill='white'><rect width='50' height='99'/></mask>"
          "<g mask='url(#m)' fill='none'><rect width='99' height='99' fill='red'/></g>",
          25, 50, red},
@@ -146,6 +160,10 @@ TEST(SvgImport, DrawsWhatBrowsersDraw)
         {"<path id='l' d='M0 90H99' fill='none'/><text font-size='40' font-family='DejaVu Sans'><textPath href='#l'>"
          "\u2588</textPath><tspan fill='red'>\u2588</tspan></text>",
          45, 80, red},
+        // Two lines of text along one path.
+        {"<path id='l' d='M0 40H99' fill='none'/><text font-size='40' font-family='DejaVu Sans'><textPath href='#l'>"
+         "<tspan x='0'>\u2588</tspan><tspan x='0' dy='40' fill='red'>\u2588</tspan></textPath></text>",
+         10, 65, red},
         // Markers: the tip of an arrow that is drawn around its middle, and a start that looks backwards.
         {"<marker id='m' viewBox='0 -5 10 10' refX='10' markerWidth='10' markerHeight='10' orient='auto'>"
          "<path d='M0-5L10 0L0 5'/></marker><path d='M50 0V80' stroke='red' marker-end='url(#m)'/>",
@@ -156,6 +174,11 @@ TEST(SvgImport, DrawsWhatBrowsersDraw)
         {"<marker id='m' refX='50%' markerUnits='userSpaceOnUse' markerWidth='9' markerHeight='9'>"
          "<rect x='40' width='20' height='9'/></marker><path d='M30 50H90' marker-start='url(#m)'/>",
          25, 55, black},
+        // One arrow for lines of all colours.
+        {"<marker id='m' markerUnits='userSpaceOnUse' markerWidth='20' markerHeight='20'><rect width='20' height='20' "
+         "fill='context-stroke'/></marker><g marker-end='url(#m)'><path d='M0 0H50' stroke='red'/>"
+         "<path d='M0 50H50' stroke='lime'/></g>",
+         60, 60, lime},
         // Each shows the other one at its end, whichever was drawn first.
         {"<marker id='a' markerUnits='userSpaceOnUse'><path d='M0 0H20' marker-end='url(#b)'/><rect width='9' "
          "height='9' fill='red'/></marker><marker id='b' markerUnits='userSpaceOnUse'><path d='M0 0H20' "
@@ -268,6 +291,26 @@ TEST(SvgImport, ManyShapesMayShareOnePaint)
         CDom document;
         const std::string shape = std::string("<rect width='9' height='9' ") + paint + "/>";
         EXPECT_EQ(Tools::CodeOf([&] { Import(document, Wrap(shared + repeat(1000, shape))); }), 0u) << paint;
+    }
+}
+
+TEST(SvgImport, WhatIsScaledToNothingIsLeftOut)
+{
+    // Some viewers of PDF ignore a matrix that can't be inverted, and would show these at full size.
+    const std::string none = " transform='scale(0)'", rect = "<rect width='99' height='99'";
+    const std::string drawings[] = {
+        Wrap("<g" + none + ">" + rect + "/></g>"),
+        Wrap(rect + none + "/>"),
+        Wrap("<text y='50'" + none + ">text</text>"),
+        Wrap("<svg" + none + ">" + rect + "/></svg>"),
+        Wrap(rect + "/>", "viewBox='0 0 99 99'" + none),
+        Wrap("<marker id='m'>" + rect + "/></marker><path d='M0 0H9' stroke-width='0' marker-end='url(#m)'/>"),
+    };
+    for (const std::string& drawing : drawings) {
+        CDom document;
+        const ISmartPtr<IXOForm> form = Import(document, drawing);
+        const std::string content = Tools::ReadAll(*QueryInterface<IXOFormEx>(form)->GetStream().GetDecodedData());
+        EXPECT_EQ(content.find("0 0 0 0 "), content.npos) << drawing << content;
     }
 }
 
