@@ -102,8 +102,9 @@ ISmartPtr<IGeoDescription> CGeoDescription::GetPart(GeoEntry entry, bool create)
 {
     const SEntry& row = FindEntry(entry, part_, true);
     if (!row.inner_part) ThrowError(Error::InvalidParam);
-    if (create) PDF::EnsureDictionary(*dictionary_, row.key, true);
-    PDF::IDictionary* part = dictionary_->GetDictionary(row.key);
+    if (create && !dictionary_->GetDictionary(row.key))
+        PDF::NoteOwnPart(PDF::EnsureDictionary(*dictionary_, row.key, true));
+    PDF::IDictionary* part = PDF::GetOwn<PDF::IDictionary>(*dictionary_, row.key);
     return part ? MakeRef<CGeoDescription>(part, row.inner_part) : nullptr;
 }
 

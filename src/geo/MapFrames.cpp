@@ -31,7 +31,7 @@ public:
     void SetGeoPoint(std::uint32_t index, const qv_point& place) override { SetNumbers(index, 2, place); }
 
 private:
-    IArray* GetList() const { return frame_->GetArray("Registration"); }
+    IArray* GetList() const { return GetOwn<IArray>(*frame_, "Registration"); }
     IArray& GetEntry(std::uint32_t index) const;
     qv_point GetNumbers(std::uint32_t index, std::uint32_t first) const;
     void SetNumbers(std::uint32_t index, std::uint32_t first, const qv_point& point);
@@ -82,7 +82,7 @@ private:
 IArray& CGeoRegPoints::GetEntry(std::uint32_t index) const
 {
     Check(index, GetCount());
-    IArray* entry = GetList()->GetArray(index);
+    IArray* entry = GetOwn<IArray>(*GetList(), index);
     if (!entry) ThrowError(Error::OutOfRange);
     return *entry;
 }
@@ -106,7 +106,7 @@ void CGeoRegPoints::InsertPoint(std::uint32_t index, const qv_point& point)
     IArray* entry = frame_->GetFactory().MakeArray();
     SetNumberAt(*entry, 0, point.x, as_text_);
     SetNumberAt(*entry, 1, point.y, as_text_);
-    EnsureArray(*frame_, "Registration").Insert(entry, index);
+    EnsureOwnArray(*frame_, "Registration").Insert(entry, index);
 }
 
 bool CMapFrame::GetMatrix(qv_matrix& matrix) const
@@ -143,8 +143,8 @@ ISmartPtr<IPointsView> CMapFrame::GetNeatline(bool create, bool as_text)
 
 ISmartPtr<IGeoDescription> CMapFrame::GetSystem(std::string_view key, bool create)
 {
-    if (create) EnsureDictionary(*frame_, key, true, key);
-    IDictionary* system = frame_->GetDictionary(key);
+    if (create && !frame_->GetDictionary(key)) NoteOwnPart(EnsureDictionary(*frame_, key, true, key));
+    IDictionary* system = GetOwn<IDictionary>(*frame_, key);
     return system ? MakeRef<CGeoDescription>(system, GeoPart::System) : nullptr;
 }
 
@@ -158,15 +158,15 @@ std::uint32_t CMapFrames::GetCount() const
 ISmartPtr<IMapFrame> CMapFrames::GetFrame(std::uint32_t index)
 {
     if (index >= GetCount()) ThrowError(Error::OutOfRange);
-    const IArray* frames = page_->GetArray(FramesKey);
-    IDictionary* frame = frames ? frames->GetDictionary(index) : page_->GetDictionary(FramesKey);
+    IArray* frames = GetOwn<IArray>(*page_, FramesKey);
+    IDictionary* frame = frames ? GetOwn<IDictionary>(*frames, index) : GetOwn<IDictionary>(*page_, FramesKey);
     return frame ? MakeRef<CMapFrame>(frame) : nullptr;
 }
 
 IArray& CMapFrames::MakeList()
 {
-    IDictionary* only_frame = page_->GetDictionary(FramesKey);
-    IArray& frames = EnsureArray(*page_, FramesKey);
+    IDictionary* only_frame = GetOwn<IDictionary>(*page_, FramesKey);
+    IArray& frames = EnsureOwnArray(*page_, FramesKey);
     if (only_frame) frames.Add(page_->GetFactory().MakeValue(only_frame));
     return frames;
 }
@@ -177,6 +177,7 @@ ISmartPtr<IMapFrame> CMapFrames::InsertFrame(std::uint32_t index)
     CObjectStorage& storage = page_->GetFactory();
     IDictionary* frame = storage.MakeDictionary();
     frame->Set("Type", storage.MakeName(FramesKey));
+    NoteOwnPart(*frame);
     MakeList().Insert(storage.MakeReference(frame), index);
     return MakeRef<CMapFrame>(frame);
 }
@@ -187,7 +188,7 @@ void CMapFrames::RemoveFrame(std::uint32_t index)
     if (GetCount() == 1)
         page_->Remove(FramesKey);
     else
-        page_->GetArray(FramesKey)->Remove(index);
+        GetOwn<IArray>(*page_, FramesKey)->Remove(index);
 }
 
 } // namespace QV::OGC

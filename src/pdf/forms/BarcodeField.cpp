@@ -75,12 +75,12 @@ ISmartPtr<Graphics::IBitmapDataEx> DrawBarcode(const IBarcodeImage& settings, co
 
 ISmartPtr<IBarcodeImage> GetBarcodeSettings(IDictionary& widget)
 {
-    return GetWrapper<IBarcodeImage, CBarcodeImage>(widget.GetDictionary("PMD"));
+    return GetWrapper<IBarcodeImage, CBarcodeImage>(GetOwn<IDictionary>(widget, "PMD"));
 }
 
 void FitBarcodeSettings(IDictionary& widget)
 {
-    IDictionary* settings = widget.GetDictionary("PMD");
+    IDictionary* settings = GetOwn<IDictionary>(widget, "PMD");
     const qv_rect rect = ArrayToRect(widget.GetArray("Rect"));
     if (!settings || rect.IsEmpty()) return;
     Width.Set(*settings, rect.width / 72);
@@ -102,6 +102,7 @@ void StoreBarcodeSettings(IDictionary& widget, std::int32_t symbology)
     const bool is_known = symbology >= 1 && symbology <= 3;
     if (is_known) SymbologyName.Write(*settings, symbology);
     if (is_known && Symbology(symbology) != Symbology::DataMatrix) settings->Set("ECC", storage.MakeNumber(0));
+    NoteOwnPart(*settings);
     widget.Set("PMD", storage.MakeReference(settings));
 }
 

@@ -1,4 +1,5 @@
 #include "pdf/core/DocProps.h"
+#include "pdf/core/objects/OwnParts.h"
 #include "pdf/forms/FieldEvents.h"
 #include "pdf/forms/FieldKinds.h"
 #include "pdf/forms/FieldValues.h"
@@ -61,7 +62,7 @@ IArray& CFieldChoice::TakeOptions()
 IArray& CFieldChoice::TakeOwnOptions()
 {
     IDictionary& field = Field();
-    if (IArray* own = field.GetArray("Opt")) return *own;
+    if (IArray* own = GetOwn<IArray>(field, "Opt")) return *own;
     IDictionary* widget = GetWidget(field, 0);
     IArray* found = GetInherited<IArray>(&field, "Opt");
     if (found) {
@@ -72,7 +73,7 @@ IArray& CFieldChoice::TakeOwnOptions()
     } else {
         field.Set("Opt", GetFactory().MakeArray());
     }
-    return *field.GetArray("Opt");
+    return *GetOwn<IArray>(field, "Opt");
 }
 
 void CFieldChoice::SetOption(std::uint32_t index, std::u16string_view text, bool export_value)

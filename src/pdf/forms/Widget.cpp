@@ -8,6 +8,7 @@
 #include "pdf/content/annotations/AnnotRemoval.h"
 #include "pdf/core/DocProps.h"
 #include "pdf/core/document/PDFAContext.h"
+#include "pdf/core/objects/OwnParts.h"
 #include "pdf/core/objects/StreamData.h"
 #include "pdf/forms/BarcodeSettings.h"
 #include "pdf/forms/FieldAppearance.h"
@@ -180,7 +181,7 @@ void CFieldBase::ConvertWidget(IPDFAContext& context, bool was_hidden)
         }
         context.ReportError(PDFAMessage::Warning | PDFASubject::AnnotAppearance);
     }
-    IDictionary& appearances = *widget.GetDictionary("AP");
+    IDictionary& appearances = EnsureOwnDictionary(widget, "AP");
     for (const std::string_view key : {"D", "R"}) appearances.Remove(key);
     // Signatures without any data in theirs lose it when the document is saved.
     if (IStreamObject* form = appearances.GetStream("N");

@@ -13,8 +13,8 @@ using AnnotSet = std::unordered_set<IDictionary*>;
 /// Their windows and the answers to them go as well, and fields that lose their last widget leave the form. Answers all
 /// that went.
 AnnotSet RemoveAnnotations(IDictionary& page, AnnotSet annotations);
-/// Where files let several pages show one widget: those that still do.
-std::vector<IDictionary*> ListPagesOfShared(IDictionary& widget);
+/// Where files let several pages show one annotation: those that still do.
+std::vector<IDictionary*> ListPagesOfShared(IDictionary& annotation);
 /// Takes widgets or fields out of the form, with the fields and groups that have nothing left then. The form would keep
 /// them in the file otherwise, and their pages as well.
 void RemoveFromForm(AnnotSet nodes);

@@ -5,6 +5,7 @@
 #include "pdf/core/DOMService.h"
 #include "pdf/core/DocProps.h"
 #include "pdf/core/Limits.h"
+#include "pdf/core/objects/OwnParts.h"
 #include "pdf/core/objects/ValueConversions.h"
 #include "system/drawing/Shapes.h"
 
@@ -149,14 +150,19 @@ void CAnnotEraser::StoreDrawn(IDictionary& annotation) const
 
 void CAnnotEraser::Erase()
 {
-    if (!covered_.empty()) covered_ = RemoveAnnotations(page_, std::move(covered_));
+    if (!covered_.empty()) {
+        // Files let several pages name one annotation, which is learnt while all of them do.
+        ListPagesOfShared(**covered_.begin());
+        covered_ = RemoveAnnotations(page_, std::move(covered_));
+        std::erase_if(covered_, [](IDictionary* annotation) { return !ListPagesOfShared(*annotation).empty(); });
+    }
     for (const AnnotSet* annotations : {&cut_, &covered_})
         for (IDictionary* annotation : *annotations) {
             RemoveStructureTexts(*annotation, true);
             CutStrokes(*annotation, eraser_.GetRegion());
             StoreDrawn(*annotation);
             for (const std::string_view key : {"Contents", "RC", "Subj"}) annotation->Remove(key);
-            if (IDictionary* looks = annotation->GetDictionary("MK"))
+            if (IDictionary* looks = GetOwn<IDictionary>(*annotation, "MK"))
                 for (const std::string_view caption : {"CA", "RC", "AC"}) looks->Remove(caption);
             // The window may have a text of its own.
             if (IDictionary* window = annotation->GetDictionary("Popup")) window->Remove("Contents");

@@ -208,7 +208,7 @@ void CLogNode::AddClass(std::u16string_view name)
 {
     if (name.empty()) ThrowError(Error::InvalidParam);
     IName* added = GetFactory().MakeName(EncodeName(name));
-    if (IArray* classes = GetObject().GetArray("C")) {
+    if (IArray* classes = GetOwn<IArray>(GetObject(), "C")) {
         classes->Add(added);
     } else if (IObject* first = GetObject().GetRaw("C")) {
         classes = GetFactory().MakeArray();
@@ -224,7 +224,7 @@ void CLogNode::RemoveClass(std::uint32_t index)
 {
     if (index >= GetClassCount()) ThrowError(Error::OutOfRange);
     if (GetClassCount() > 1)
-        GetObject().GetArray("C")->Remove(index);
+        GetOwn<IArray>(GetObject(), "C")->Remove(index);
     else
         GetObject().Remove("C");
 }

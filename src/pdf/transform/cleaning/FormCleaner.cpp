@@ -107,7 +107,7 @@ static void TakeEntries(IDictionary& field, IDictionary& widget)
 {
     for (const auto& entry : widget.GetEntries()) {
         if (entry.key == "Parent") continue;
-        IDictionary* own_actions = entry.key == "AA" ? field.GetDictionary("AA") : nullptr;
+        IDictionary* own_actions = entry.key == "AA" ? GetOwn<IDictionary>(field, "AA") : nullptr;
         IDictionary* actions = own_actions ? widget.GetDictionary("AA") : nullptr;
         if (!actions)
             field.Set(entry.key, entry.value);

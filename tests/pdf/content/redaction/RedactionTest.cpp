@@ -212,6 +212,19 @@ TEST(Redaction, OtherPagesKeepWhatTheyShow)
     for (const char* gone : {"formed", "IMGE"}) EXPECT_EQ(file.find(gone), file.npos) << gone;
 }
 
+TEST(Redaction, OtherPagesKeepTheAnnotationsThatTheyShare)
+{
+    const std::string page = "<</Type/Page/Parent 2 0 R/MediaBox[0 0 100 100]/Annots";
+    const auto document = Tools::LoadPDF(
+        Tools::MakePDF({"<</Type/Catalog/Pages 2 0 R>>", "<</Type/Pages/Count 2/Kids[3 0 R 4 0 R]>>",
+                        page + "[5 0 R<</Subtype/Redact/Rect[0 0 50 50]>>]/Contents 6 0 R>>", page + "[5 0 R]>>",
+                        "<</Subtype/Text/Rect[9 9 29 29]/Contents(note)>>", MakeStreamObject("", "0 g")}));
+    ASSERT_TRUE(document->GetPages()->GetPage(0)->ApplyRedactions());
+    EXPECT_NE(SavePlain(*document).find("note"), std::string::npos);
+    document->GetPages()->RemovePage(1);
+    EXPECT_EQ(SavePlain(*document).find("note"), std::string::npos);
+}
+
 TEST(Redaction, DescriptionsOfFormsAndPicturesGo)
 {
     for (const char* content : {"/Figure <</MCID 1/Alt(secret)>> BDC /X Do EMC", "q 30 0 0 30 10 10 cm /J Do Q",

@@ -1,17 +1,20 @@
 // Two pages, fields, elements or bookmarks that name the same object: only the one that is edited changes.
 #include "pdf/core/objects/OwnParts.h"
+#include "geo/MapFrames.h"
 #include "geo/Measures.h"
 #include "pdf/annots/Annots.h"
 #include "pdf/content/PagesEx.h"
 #include "pdf/core/AnnotationTypes.h"
 #include "pdf/core/DocProps.h"
 #include "pdf/core/objects/RawProps.h"
+#include "pdf/forms/Fields.h"
 #include "pdf/forms/Forms.h"
 #include "pdf/navigation/PageTransition.h"
 #include "pdf/navigation/actions/Dest.h"
 #include "pdf/navigation/actions/NamedDests.h"
 #include "pdf/navigation/actions/Outline.h"
 #include "pdf/navigation/structure/LogObject.h"
+#include "pdf/transform/cleaning/Optimizing.h"
 
 #include "pdf/PDFFiles.h"
 #include "pdf/UndoStacks.h"
@@ -25,11 +28,11 @@ namespace {
 ISmartPtr<CDoc> LoadTwins()
 {
     const std::string page = "<</Type/Page/Parent 2 0 R/MediaBox[0 0 200 200]/Annots 10 0 R/VP 12 0 R/Metadata 15 0 R"
-                             "/PieceInfo 16 0 R/Trans 19 0 R/Contents 26 0 R>>";
+                             "/PieceInfo 16 0 R/Trans 19 0 R/Contents 26 0 R/LGIDict 30 0 R>>";
     const auto field = [](const std::string& name) {
-        return "<</Type/Annot/Subtype/Widget/FT/Tx/T(" + name + ")/Rect[0 0 50 20]/AA 23 0 R/MK 24 0 R>>";
+        return "<</Type/Annot/Subtype/Widget/FT/Ch/T(" + name + ")/Rect[0 0 50 20]/AA 23 0 R/MK 24 0 R/Opt 32 0 R>>";
     };
-    const std::string element = "<</S/P/P 20 0 R/A 22 0 R>>", bookmark = "<</Title(a)/Parent 5 0 R/Dest 9 0 R";
+    const std::string element = "<</S/P/P 20 0 R/A 22 0 R/C 33 0 R>>", bookmark = "<</Title(a)/Parent 5 0 R/Dest 9 0 R";
     return Tools::LoadPDF(Tools::MakePDF(
         {"<</Type/Catalog/Pages 2 0 R/Outlines 5 0 R/Dests<</first 9 0 R/second 9 0 R>>/Names<</Dests<</Names[(third) "
          "8 0 R(fourth) 8 0 R]>>>>/StructTreeRoot 20 0 R/AcroForm<</Fields[27 0 R 28 0 R]>>>>",
@@ -60,7 +63,13 @@ ISmartPtr<CDoc> LoadTwins()
          Tools::MakeStreamObject("", "0 g"),
          field("price"),
          field("total"),
-         element}));
+         element,
+         "[31 0 R]",
+         "<</Version(2.1)/Neatline 34 0 R/Projection 35 0 R>>",
+         "[(a)(b)]",
+         "[/One/Two]",
+         "[1 2 3 4]",
+         "<</Zone 33>>"}));
 }
 
 ISmartPtr<IPageEx> GetPage(CDoc& document, std::uint32_t index)
@@ -97,6 +106,21 @@ std::u16string GetName(std::uint32_t index, bool is_old)
 ISmartPtr<IRawProps> GetPrivate(CDoc& document, std::uint32_t index)
 {
     return GetPage(document, index)->GetPieceInfo(u"App", true)->GetChild(u"Private");
+}
+
+IFieldChoice& GetChoice(CDoc& document, std::uint32_t index)
+{
+    const auto fields = document.GetFormFields();
+    const auto place = fields->IndexOfField(index ? u"total" : u"price");
+    return *QueryInterface<IFieldChoice>(fields->GetField(std::uint32_t(place)).Get());
+}
+ISmartPtr<OGC::IMapFrame> GetMap(CDoc& document, std::uint32_t index)
+{
+    return GetPage(document, index)->GetMapFrames()->GetFrame(0);
+}
+ISmartPtr<ILogNode> GetNode(CDoc& document, std::uint32_t index)
+{
+    return QueryInterface<ILogNode>(LogObjectFromDictionary(&GetElement(document, index)));
 }
 
 struct SCase {
@@ -152,6 +176,24 @@ const SCase Cases[] = {
     {"names", [](CDoc& document) { document.GetNamedDests()->GetDest(GetName(0, false))->SetFitType(DestFit::Page); },
      [](CDoc& document, std::uint32_t twin) {
          return double(document.GetNamedDests()->GetDest(GetName(twin, false))->GetFitType());
+     }},
+    {"options", [](CDoc& document) { GetChoice(document, 0).AddOption(u"c"); },
+     [](CDoc& document, std::uint32_t twin) { return double(GetChoice(document, twin).GetOptionCount()); }},
+    {"classes", [](CDoc& document) { GetNode(document, 0)->AddClass(u"Three"); },
+     [](CDoc& document, std::uint32_t twin) { return double(GetNode(document, twin)->GetClassCount()); }},
+    {"maps", [](CDoc& document) { GetPage(document, 0)->GetMapFrames()->AddFrame(); },
+     [](CDoc& document, std::uint32_t twin) { return double(GetPage(document, twin)->GetMapFrames()->GetCount()); }},
+    {"lines around maps",
+     [](CDoc& document) {
+         GetMap(document, 0)->GetNeatline(false, false)->SetPoint(0, {9, 9});
+     },
+     [](CDoc& document, std::uint32_t twin) {
+         return GetMap(document, twin)->GetNeatline(false, false)->GetPoint(0).x;
+     }},
+    {"projections",
+     [](CDoc& document) { GetMap(document, 0)->GetProjection(false)->SetNumber(OGC::GeoEntry::Zone, 7); },
+     [](CDoc& document, std::uint32_t twin) {
+         return GetMap(document, twin)->GetProjection(false)->GetNumber(OGC::GeoEntry::Zone);
      }},
 };
 
@@ -254,4 +296,21 @@ TEST(OwnParts, FieldsKeepTheirScriptsAndTurnOnce)
     };
     EXPECT_TRUE(has_scripts(*price.GetDictionary("Parent")));
     EXPECT_TRUE(has_scripts(total));
+}
+
+// Joined with its widget, a field takes what the mouse does there.
+TEST(OwnParts, FieldsThatShareScriptsAreJoinedWithTheirOwnWidgets)
+{
+    const auto field = [](const std::string& name, const std::string& widget) {
+        return "<</FT/Tx/T(" + name + ")/AA 8 0 R/Kids[" + widget + "]>>";
+    };
+    const ISmartPtr<CDoc> document = Tools::LoadPDF(Tools::MakePDF(
+        {"<</Type/Catalog/Pages 2 0 R/AcroForm<</Fields[4 0 R 5 0 R]>>>>", "<</Type/Pages/Count 1/Kids[3 0 R]>>",
+         "<</Type/Page/Parent 2 0 R/MediaBox[0 0 99 99]/Annots[6 0 R 7 0 R]>>", field("a", "6 0 R"),
+         field("b", "7 0 R"), "<</Subtype/Widget/Parent 4 0 R/Rect[0 0 9 9]/AA<</E<</S/JavaScript/JS(enter)>>>>>>",
+         "<</Subtype/Widget/Parent 5 0 R/Rect[9 0 18 9]>>", "<</K<</S/JavaScript/JS(key)>>>>"}));
+    document->GetOptimizer().CleanForm(Optimize::MergeFields);
+    const IArray& fields = *document->GetCollections().GetCatalog().GetDictionary("AcroForm")->GetArray("Fields");
+    EXPECT_EQ(fields.GetDictionary(0)->GetDictionary("AA")->GetCount(), 2u);
+    EXPECT_EQ(fields.GetDictionary(1)->GetDictionary("AA")->GetCount(), 1u);
 }

@@ -280,16 +280,19 @@ TEST(PDFAConverter, ButtonsKeepTheLookOfTheirIcons)
     // A black picture, of which the left half shows.
     const std::string gray = "/Subtype/Image/Width 2/Height 1/BitsPerComponent 8/ColorSpace/DeviceGray";
     const auto document = LoadPage(
-        "", "", "/Annots[5 0 R]",
-        {"<</Subtype/Widget/FT/Btn/Ff 65536/T(b)/F 4/Rect[0 0 20 20]/AP<</N 6 0 R>>>>",
+        "", "", "/Annots[5 0 R 9 0 R]",
+        {"<</Subtype/Widget/FT/Btn/Ff 65536/T(b)/F 4/Rect[0 0 20 20]/AP 10 0 R>>",
          MakeStreamObject("/Subtype/Form/BBox[0 0 2 2]/Resources<</XObject<</I 7 0 R>>>>", "2 0 0 2 0 0 cm /I Do"),
          MakeStreamObject(gray + "/SMask 8 0 R", std::string(2, '\0')),
-         MakeStreamObject(gray, std::string("\xFF\0", 2))},
-        "/AcroForm<</Fields[5 0 R]>>");
+         MakeStreamObject(gray, std::string("\xFF\0", 2)),
+         "<</Subtype/Widget/FT/Btn/Ff 65536/T(c)/F 4/Rect[20 0 40 20]/AP 10 0 R>>", "<</N 6 0 R>>"},
+        "/AcroForm<</Fields[5 0 R 9 0 R]>>");
     const Tools::CTempFolder folder;
     EXPECT_EQ(Judge(*document, 0x1B, folder), "");
-    EXPECT_EQ(GetPixel(*document, 5, 190)[0], 0);
-    EXPECT_EQ(GetPixel(*document, 15, 190)[0], 255);
+    for (const std::uint32_t left : {0, 20}) {
+        EXPECT_EQ(GetPixel(*document, left + 5, 190)[0], 0);
+        EXPECT_EQ(GetPixel(*document, left + 15, 190)[0], 255);
+    }
 }
 
 TEST(PDFAConverter, WhatFailsClaimsNothing)
