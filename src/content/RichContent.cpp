@@ -139,14 +139,43 @@ std::shared_ptr<CPageForms> CRichContent::GetPageForms()
     return page_forms_;
 }
 
+PDF::IStreamObject& CRichContent::TakeForm(PDF::IStreamObject& form)
+{
+    const std::shared_ptr<CPageForms> forms = GetPageForms();
+    return forms ? forms->TakeForm(form) : form;
+}
+
+PDF::IObject* CRichContent::FindShownForm(PDF::IObject* form) const
+{
+    return page_forms_ ? page_forms_->FindShown(form) : form;
+}
+
+void CRichContent::Open(CRichContent& inner)
+{
+    const bool is_new = !inner.GetLoadedCollection();
+    inner.SetPageForms(GetPageForms());
+    inner.GetCollection();
+    if (is_new) inner.SetWriteBack(writes_back_);
+    ShareEdits(inner);
+}
+
+/// Others may show the same content: a clipboard, which neither writes nor records, must not keep them from it.
+void CRichContent::ShareEdits(CRichContent& inner) const
+{
+    if (writes_back_) inner.SetWriteBack(true);
+    if (Viewer::IUndoStack* stack = GetUndoStack()) inner.SetUndoStack(stack);
+}
+
 void CRichContent::MarkModified()
 {
     if (is_loading_) return;
     ++changes_;
+    const bool is_first = !is_modified_ || is_saved_;
     is_modified_ = true;
     is_saved_ = false;
     PDF::IXOFormEx* form = page_forms_ && provider_ && writes_back_ ? provider_->GetForm() : nullptr;
     if (form) page_forms_->ShowCopy(form->GetStream());
+    if (form && is_first) page_forms_->NoteEdit(*this);
     // Hosts ask the document whether anything would be lost, and objects are written into it much later.
     PDF::IDOMService* document = provider_ && writes_back_ ? provider_->GetDocumentService() : nullptr;
     if (document) document->SetModified();

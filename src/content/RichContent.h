@@ -97,6 +97,14 @@ public:
     /// Of the page that shows this content, or is it; null for others.
     std::shared_ptr<CPageForms> GetPageForms();
     void SetPageForms(const std::shared_ptr<CPageForms>& forms) { page_forms_ = forms; }
+    /// Of a form, a pattern's cell or a mask that this content shows: the one to be edited, which is a copy where other
+    /// pages show it as well.
+    PDF::IStreamObject& TakeForm(PDF::IStreamObject& form);
+    /// What the page has in its place by now, or itself.
+    PDF::IObject* FindShownForm(PDF::IObject* form) const;
+    /// For content that this one shows, before anybody looks at it: its edits are written and recorded like those here.
+    void Open(CRichContent& inner);
+    void ShareEdits(CRichContent& inner) const;
     /// Null while the objects have not been made, so that nothing has to be read for them.
     CRichCollection* GetLoadedCollection() const { return is_modified_ || is_saved_ ? objects_ : nullptr; }
     OS::CClusterHeap& GetHeap() { return heap_; }

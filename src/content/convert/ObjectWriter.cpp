@@ -4,6 +4,7 @@
 #include "content/Drawings.h"
 #include "content/convert/ImageWriter.h"
 #include "content/convert/KeptContent.h"
+#include "content/objects/PageForms.h"
 #include "content/objects/RichRaster.h"
 #include "content/objects/RichText.h"
 #include "content/objects/RichVector.h"
@@ -368,11 +369,15 @@ void CObjectWriter::WriteComposite(CRichComposite& composite, double opacity)
     // The object has the opacity of areas; that of lines may differ.
     const double fill = inherited.fill ? inherited.fill->GetInterface().GetOpacity() : 1;
     const double stroke = inherited.stroke ? inherited.stroke->GetInterface().GetOpacity() : fill;
-    // Parts that set their own opacity would ignore one that somebody has given the whole.
-    if (std::fabs(opacity - fill) > 1e-4) PDF::MakeFormGroup(form->GetStream());
+    PDF::IStreamObject* shown = &form->GetStream();
+    if (composite.FadesAsWhole(opacity)) {
+        QueryInterface<PDF::IDocObject>(form.Get())->Flush();
+        if (const std::shared_ptr<CPageForms> forms = content_.GetPageForms()) forms->NoteFading(*shown);
+        shown = &PDF::GetFadingForm(*shown);
+    }
     graphics_.SetOpacity(float(opacity), float(fill > 0 ? opacity * stroke / fill : opacity));
     if (paint.outer) texts_.SetState(paint.outer->text, *form);
-    graphics_.DrawXObject(static_cast<PDF::IStreamObject&>(CompleteDrawing(form->GetStream(), paint.resources)));
+    graphics_.DrawXObject(static_cast<PDF::IStreamObject&>(CompleteDrawing(*shown, paint.resources)));
 }
 
 void WriteRichContent(IRichContentEx& content, PDF::Content::CPDFGraphics& graphics, const qv_matrix& matrix, bool wrap,

@@ -1,10 +1,7 @@
 #include "content/objects/BaseObject.h"
 
 #include "base/Unicode.h"
-#include "content/objects/ContentWalk.h"
 #include "content/objects/RichCollection.h"
-#include "content/objects/RichComposite.h"
-#include "content/objects/RichGroup.h"
 #include "content/paint/Path.h"
 
 namespace QV::Content {
@@ -96,11 +93,6 @@ CBaseObject* CBaseObject::GetOuterMask() const
 void CBaseObject::SetObjectOpacity(double opacity)
 {
     if (!(opacity >= 0 && opacity <= 1)) ThrowError(Error::InvalidParam);
-    const auto prepare = [](const CBaseObject& object) {
-        if (object.GetObjectType() == ObjectType::Composite) static_cast<const CRichComposite&>(object).PrepareFading();
-    };
-    prepare(*this);
-    if (GetObjectType() == ObjectType::Group) VisitObjects(static_cast<CRichGroup*>(this)->GetChildList(), prepare);
     Edit(*this, [&] { MakeLook().opacity = opacity; });
 }
 

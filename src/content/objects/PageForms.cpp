@@ -12,7 +12,8 @@ PDF::IStreamObject& CPageForms::TakeForm(PDF::IStreamObject& form)
 {
     for (const PDF::OwnCopies* copies : {&copies_, &shown_})
         if (const auto known = copies->find(&form); known != copies->end()) return *known->second;
-    if (!PDF::IsSharedByPages(form)) return form;
+    // Other pages may be all that shows one whose place a copy has here.
+    if (!PDF::IsSharedByPages(form) && !fading_.contains(&form)) return form;
     if (auto* wrapper = QueryInterface<PDF::IDocObject>(form.GetDocObject())) wrapper->Flush();
     // Looking is no edit.
     const PDF::CQuietEdits quiet(form.GetOwner());
@@ -39,6 +40,26 @@ void CPageForms::ShowCopy(const PDF::IStreamObject& copy)
                 if (object.GetObjectType() == ObjectType::Composite)
                     static_cast<CRichComposite&>(object).ReplaceForm(*entry.first, *entry.second);
             });
+}
+
+PDF::IObject* CPageForms::FindShown(PDF::IObject* form) const
+{
+    const auto found = shown_.find(PDF::As<PDF::IStreamObject>(form));
+    return found == shown_.end() ? form : found->second;
+}
+
+void CPageForms::NoteEdit(const CRichContent& inner) const
+{
+    if (fading_.empty() || !objects_) return;
+    for (const ISmartPtr<CRichContent>& content : ListContents(*objects_, Unopened::PassOver)) {
+        bool shows_it = false;
+        if (const CRichCollection* objects = content->GetLoadedCollection())
+            VisitObjects(*objects, [&](CBaseObject& object) {
+                shows_it = shows_it || (object.GetObjectType() == ObjectType::Composite &&
+                                        static_cast<CRichComposite&>(object).GetLoadedContent() == &inner);
+            });
+        if (shows_it) content->MarkModified();
+    }
 }
 
 } // namespace QV::Content

@@ -20,6 +20,13 @@ public:
     PDF::IStreamObject& TakeForm(PDF::IStreamObject& form);
     /// Before the first edit of a copy is written.
     void ShowCopy(const PDF::IStreamObject& copy);
+    /// What the page shows by now in the place of a form, or the form itself.
+    PDF::IObject* FindShown(PDF::IObject* form) const;
+
+    /// Somewhere the form fades as a whole, which a copy shows.
+    void NoteFading(const PDF::IStreamObject& form) { fading_.insert(&form); }
+    /// The first edit since a form was written: whatever shows a copy of it has to be written anew.
+    void NoteEdit(const CRichContent& inner) const;
 
 private:
     PDF::CObjectHandle<PDF::IDictionary> page_;
@@ -27,6 +34,7 @@ private:
     /// Those that the page doesn't show yet.
     PDF::OwnCopies copies_;
     PDF::OwnCopies shown_;
+    std::unordered_set<const PDF::IStreamObject*> fading_;
 };
 
 } // namespace QV::Content

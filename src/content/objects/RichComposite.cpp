@@ -2,9 +2,7 @@
 
 #include "content/Drawings.h"
 #include "content/Transfer.h"
-#include "content/objects/PageForms.h"
 #include "content/text/TextFont.h"
-#include "pdf/content/xoforms/FormPatterns.h"
 
 namespace QV::Content {
 
@@ -17,20 +15,20 @@ void CRichComposite::SetPaint(const Paint& paint)
 
 void CRichComposite::ReplaceForm(const PDF::IStreamObject& form, PDF::IStreamObject& copy)
 {
-    if (paint_.form && !paint_.content && &paint_.form->GetStream() == &form)
-        paint_.form = PDF::CXOForm::FromObject(&copy);
+    if (&form == &copy || !paint_.form || paint_.content || &paint_.form->GetStream() != &form) return;
+    paint_.form = PDF::CXOForm::FromObject(&copy);
+    if (!paint_.mask_dictionary) return;
+    // Looking is no edit: nothing leads to this one yet.
+    PDF::CObjectStorage& storage = copy.GetFactory();
+    paint_.mask_dictionary = PDF::As<PDF::IDictionary>(paint_.mask_dictionary->IObject::Clone(storage));
+    paint_.mask_dictionary->Set("G", storage.MakeReference(&copy));
 }
 
-void CRichComposite::PrepareFading() const
+bool CRichComposite::FadesAsWhole(double opacity) const
 {
-    if (paint_.form) PDF::MakeFormGroup(paint_.form->GetStream());
-}
-
-/// Others may show the same content: a clipboard, which neither writes nor records, must not keep them from it.
-static void JoinEdits(CRichContent& inner, const CRichContent& outer)
-{
-    if (outer.GetWriteBack()) inner.SetWriteBack(true);
-    if (Viewer::IUndoStack* stack = outer.GetUndoStack()) inner.SetUndoStack(stack);
+    constexpr double tolerance = 1e-4;
+    const double inherited = paint_.inherited.fill ? paint_.inherited.fill->GetInterface().GetOpacity() : 1;
+    return std::fabs(opacity - inherited) > tolerance;
 }
 
 ISmartPtr<CRichContent> CRichComposite::Enter()
@@ -44,18 +42,13 @@ ISmartPtr<CRichContent> CRichComposite::Enter()
     // Damaged files name a picture where a form should be: edits would take the place of its data.
     is_closed_ = is_closed_ || paint_.form->GetStream().GetNameValue("Subtype") == "Image";
     if (is_closed_) return nullptr;
-    const std::shared_ptr<CPageForms> page_forms = paint_.mask_dictionary ? nullptr : outer.GetPageForms();
-    if (page_forms) ReplaceForm(paint_.form->GetStream(), page_forms->TakeForm(paint_.form->GetStream()));
+    ReplaceForm(paint_.form->GetStream(), outer.TakeForm(paint_.form->GetStream()));
     try {
         const auto content =
             QueryInterface<CRichContent>(paint_.resources ? paint_.form->CreateRichContentWith(paint_.resources)
                                                           : paint_.form->CreateRichContent(outer.GetOptions()));
-        const bool is_new = !content->GetLoadedCollection();
-        if (is_new) content->SetOuterState(paint_.outer);
-        content->SetPageForms(page_forms);
-        content->GetCollection();
-        if (is_new) content->SetWriteBack(outer.GetWriteBack());
-        JoinEdits(*content, outer);
+        if (!content->GetLoadedCollection()) content->SetOuterState(paint_.outer);
+        outer.Open(*content);
         paint_.content = content;
     } catch (const CException& error) {
         if (error.GetCode() != Error::InvalidFormat) throw;
@@ -96,7 +89,7 @@ void CRichComposite::SetRichContent(IRichContent& content)
         paint = {.form = ISmartPtr<PDF::IXOFormEx>(shown.GetProvider()->GetForm()),
                  .content = ISmartPtr<CRichContent>(&shown)};
     });
-    JoinEdits(shown, outer);
+    outer.ShareEdits(shown);
 
     // Upright in the corner of the page, whose view has its y axis pointing down.
     const qv_rect box = GetOwnBounds();

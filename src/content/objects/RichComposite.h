@@ -43,8 +43,9 @@ public:
     const Paint& GetPaint() const { return paint_; }
     /// Records nothing: for objects that are being made.
     void SetPaint(const Paint& paint);
-    /// Somebody changes how clear it is, or a group around it.
-    void PrepareFading() const;
+    /// Somebody has made it, or a group around it, clearer or less clear than the page did. Parts of a form that set
+    /// their own opacity would ignore that.
+    bool FadesAsWhole(double opacity) const;
     /// The page has got a copy of its own, unless somebody has looked inside before. Records nothing.
     void ReplaceForm(const PDF::IStreamObject& form, PDF::IStreamObject& copy);
     /// As `GetRichContent`.

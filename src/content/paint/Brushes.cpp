@@ -247,6 +247,7 @@ void CPatternBrush::SetContent(IRichContent& content)
         state_.source = nullptr;
         state_.tile_size = size;
     });
+    GetRootContent().ShareEdits(cell);
 }
 
 ISmartPtr<IRichContent> CPatternBrush::GetContent()
@@ -255,10 +256,13 @@ ISmartPtr<IRichContent> CPatternBrush::GetContent()
     const ISmartPtr<PDF::IXOFormEx> cell = PDF::CXOForm::FromObject(state_.source);
     const auto* provider = QueryInterface<IRichContentProvider>(cell.Get());
     if (!provider || !provider->IsCompatible(GetRootContent().GetNeededProvider())) return nullptr;
-    const CRichContent& outer = GetRootContent();
-    state_.content = QueryInterface<CRichContent>(cell->GetStream().GetDictionary("Resources")
-                                                      ? cell->CreateRichContent(outer.GetOptions())
-                                                      : cell->CreateRichContentWith(outer.GetFallbackResources()));
+    CRichContent& outer = GetRootContent();
+    state_.source = &outer.TakeForm(cell->GetStream());
+    const ISmartPtr<PDF::IXOFormEx> own = PDF::CXOForm::FromObject(state_.source);
+    state_.content = QueryInterface<CRichContent>(own->GetStream().GetDictionary("Resources")
+                                                      ? own->CreateRichContent(outer.GetOptions())
+                                                      : own->CreateRichContentWith(outer.GetFallbackResources()));
+    outer.Open(*state_.content);
     return state_.content;
 }
 

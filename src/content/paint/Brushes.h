@@ -256,7 +256,8 @@ public:
     BrushKind GetKind() const override { return BrushKind::Pattern; }
     TileMode GetTileMode() const override { return state_.mode; }
     void SetTileMode(TileMode mode) override;
-    /// Made of the page's own pattern at the first call; edits go back into that.
+    /// Made of the page's own pattern at the first call; edits go back into that. Other pages that have it, too, keep
+    /// theirs.
     ISmartPtr<IRichContent> GetContent() override;
     void SetContent(IRichContent& content) override;
     qv_size GetTileSize() const override { return state_.tile_size; }
@@ -264,9 +265,9 @@ public:
     CSolidBrush* GetNestedBrush() const { return state_.nested; }
     void SetNestedBrush(CSolidBrush* brush) { state_.nested = brush; }
     /// The pattern that the page has; null for a new or changed one.
-    PDF::IObject* GetSource() const { return state_.has_new_tiles ? nullptr : state_.source; }
+    PDF::IObject* GetSource() const { return state_.has_new_tiles ? nullptr : GetCell(); }
     /// The same, though its tiles stand elsewhere by now.
-    PDF::IObject* GetCell() const { return state_.source; }
+    PDF::IObject* GetCell() const { return GetRootContent().FindShownForm(state_.source); }
     CBaseBrush& CloneTo(CRichContent& target) override;
     CBaseBrush& CloneMoved(const qv_matrix& movement) override;
     void AddInner(InnerContents& inner) const override;

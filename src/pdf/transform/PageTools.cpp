@@ -1,5 +1,7 @@
 // What pages do with their content as a whole.
 #include "pdf/content/Page.h"
+#include "pdf/content/interpreter/ContentRewriter.h"
+#include "pdf/content/pages/OwnCopies.h"
 #include "pdf/content/redaction/AreaEraser.h"
 #include "pdf/content/xoforms/XOForm.h"
 #include "pdf/transform/LayerFlattener.h"
@@ -53,6 +55,56 @@ bool CPage::FlattenLayers(bool keep_visible, bool remove_hidden, IDictionary* ta
     return has_changed;
 }
 
+namespace {
+
+/// The forms around some text of a page. Those that something else shows as well, here or on other pages, are copied.
+class CFormsOfText {
+public:
+    CFormsOfText(const ExtractedText& text, const std::vector<FormCall>& calls) : calls_(calls)
+    {
+        bool is_copy = false;
+        for (const FormCall& call : calls) {
+            ISmartPtr<IXOFormEx> form = CXOForm::FromObject(call.form);
+            is_copy = is_copy || IsShownElsewhere(text, call);
+            forms_.push_back(is_copy ? form->CopyTo(call.form->GetOwner()) : form);
+        }
+    }
+
+    /// The innermost one.
+    IXOFormEx& GetForm() const { return *forms_.back(); }
+    /// Each copy is shown in the place of its original from now on.
+    void Show(IDictionary& page, CContentStream& content, IDictionary* resources) const
+    {
+        for (std::size_t index = forms_.size(); index-- > 0;) {
+            IStreamObject& form = forms_[index]->GetStream();
+            QueryInterface<IDocObject>(forms_[index].Get())->Flush();
+            if (&form == calls_[index].form) continue;
+            const ISmartPtr<CContentStream> around =
+                index ? forms_[index - 1]->GetContentStream() : ISmartPtr<CContentStream>(&content);
+            IDictionary& owner = index ? forms_[index - 1]->GetStream() : page;
+            around->Add<Operator_Do>(AddResource(owner, resources, Resource::XObject, form));
+            std::vector<IOperator*>& operators = around->GetOperators();
+            operators[calls_[index].op] = operators.back();
+            operators.pop_back();
+            around->SetModified(true);
+        }
+    }
+
+private:
+    static bool IsShownElsewhere(const ExtractedText& text, const FormCall& call)
+    {
+        const auto is_other = [&](const FormCall& one) { return one.form == call.form && one.entry != call.entry; };
+        return IsSharedByPages(*call.form) || std::ranges::any_of(text.levels, [&](const TextLevel& level) {
+                   return std::ranges::any_of(level.calls, is_other);
+               });
+    }
+
+    const std::vector<FormCall>& calls_;
+    std::vector<ISmartPtr<IXOFormEx>> forms_;
+};
+
+} // namespace
+
 bool CPage::ReplaceText(std::uint32_t first, std::uint32_t end, std::u16string_view text, std::uint32_t options,
                         bool allow_other_font)
 {
@@ -60,12 +112,21 @@ bool CPage::ReplaceText(std::uint32_t first, std::uint32_t end, std::u16string_v
     return ChangeContent([&](const ISmartPtr<CContentStream>& content) {
         const ExtractedText found = ExtractText(options, u"?");
         CTextReplacer replacer(found, first, end);
-        if (!replacer.GetLevel()) return false;
-        const ISmartPtr<IXOFormEx> form = CXOForm::FromObject(As<IStreamObject>(replacer.GetLevel()->owner));
-        const ISmartPtr<CContentStream> changed = form ? form->GetContentStream() : content;
-        if (!replacer.Replace(*changed, GetService(), text, allow_other_font)) return false;
+        const TextLevel* level = replacer.GetLevel();
+        // Drawings of glyphs belong to a font.
+        if (!level || std::ranges::count(level->calls, nullptr, &FormCall::form)) return false;
+        ContentLevel place = *level;
+        ISmartPtr<CContentStream> changed = content;
+        const CFormsOfText forms(found, level->calls);
+        if (!level->calls.empty()) {
+            IStreamObject& form = forms.GetForm().GetStream();
+            changed = forms.GetForm().GetContentStream();
+            place.owner = &form;
+            if (IDictionary* own = form.GetDictionary("Resources")) place.resources = own;
+        }
+        if (!replacer.Replace(*changed, place, text, allow_other_font)) return false;
         changed->SetModified(true);
-        if (form) QueryInterface<IDocObject>(form.Get())->Flush();
+        forms.Show(GetObject(), *content, GetResourceDictionary());
         return true;
     });
 }

@@ -21,9 +21,9 @@ CTextReplacer::CTextReplacer(const ExtractedText& text, std::uint32_t first, std
         return number == ExtractedText::NoGlyph ? nullptr : &text.glyphs[number];
     };
     const auto add = [&](const GlyphOrigin& glyph) {
-        const ContentLevel& level = text.levels[glyph.level];
+        const TextLevel& level = text.levels[glyph.level];
         if (places_.empty()) level_ = &level;
-        if (level_ && level_->owner != level.owner) level_ = nullptr;
+        if (level_ && level_->entry != level.entry) level_ = nullptr;
         places_.push_back(glyph);
     };
     const GlyphOrigin* next = take(first);
@@ -239,12 +239,13 @@ std::vector<std::pair<std::u16string, std::string>> CTextReplacer::ListCodes(con
     return replaced;
 }
 
-bool CTextReplacer::Replace(CContentStream& content, IDOMService& service, std::u16string_view new_text,
+bool CTextReplacer::Replace(CContentStream& content, const ContentLevel& place, std::u16string_view new_text,
                             bool allow_other_font)
 {
     const std::u16string text = letters_before_ + std::u16string(new_text) + letters_behind_;
     if (!level_ || !content.IsValid() || places_.back().op >= content.GetOperators().size()) return false;
-    CStateFinder finder(*level_, content, service);
+    IDOMService& service = place.owner->GetOwner();
+    CStateFinder finder(place, content, service);
     const TextState state = finder.RunTo(places_.front().op);
     IFontEx* font = state.font.Get();
     if (!font || font->GetGlyphMetrics().IsVertical() ||
@@ -264,7 +265,7 @@ bool CTextReplacer::Replace(CContentStream& content, IDOMService& service, std::
     for (std::uint32_t number = 0; number < old.size(); ++number) {
         const bool is_hit = number >= places_.front().op && number <= places_.back().op;
         if (is_hit && ShowsText(old[number]->GetId()))
-            Rewrite(*old[number], number, written, state, *output);
+            Rewrite(*old[number], number, written, state, place, *output);
         else
             output->GetOperators().push_back(old[number]);
     }
@@ -280,7 +281,7 @@ bool CTextReplacer::IsInRun(std::uint32_t op, std::uint32_t item) const
 }
 
 void CTextReplacer::Rewrite(const IOperator& op, std::uint32_t number, const NewText& text, const TextState& state,
-                            CContentStream& output) const
+                            const ContentLevel& place, CContentStream& output) const
 {
     if (op.GetId() == OperatorId::q_2) {
         output.Add<Operator_Tw>(static_cast<const Operator_q_2&>(op).word_spacing);
@@ -293,8 +294,8 @@ void CTextReplacer::Rewrite(const IOperator& op, std::uint32_t number, const New
         if (text.in_other_fonts.empty()) return writer.AddBytes(text.bytes);
         const auto select = [&](IFontEx& font) {
             const IDocObject* wrapper = QueryInterface<IDocObject>(&font);
-            output.Add<Operator_Tf>(
-                AddResource(*level_->owner, level_->resources, Resource::Font, wrapper->GetObject()), state.size);
+            output.Add<Operator_Tf>(AddResource(*place.owner, place.resources, Resource::Font, wrapper->GetObject()),
+                                    state.size);
         };
         writer.Flush();
         double rise = 0;
@@ -313,11 +314,11 @@ void CTextReplacer::Rewrite(const IOperator& op, std::uint32_t number, const New
         op,
         [&](std::uint32_t item, std::string_view bytes) {
             std::uint32_t done = 0;
-            for (const TextOrigin& place : places_) {
-                if (place.op != number || place.item != item) continue;
-                writer.AddBytes(bytes.substr(done, place.begin - done));
-                if (&place == &places_.front()) insert();
-                done = place.end;
+            for (const TextOrigin& old : places_) {
+                if (old.op != number || old.item != item) continue;
+                writer.AddBytes(bytes.substr(done, old.begin - done));
+                if (&old == &places_.front()) insert();
+                done = old.end;
             }
             writer.AddBytes(bytes.substr(done));
         },

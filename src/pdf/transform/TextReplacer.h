@@ -15,13 +15,13 @@ public:
     CTextReplacer(const ExtractedText& text, std::uint32_t first, std::uint32_t end);
 
     /// The content that shows all of these characters; null when there is none such.
-    const ContentLevel* GetLevel() const { return level_; }
+    const TextLevel* GetLevel() const { return level_; }
 
-    /// `content` is that of the level, read for its owner alone. What follows in the same line moves with the new
-    /// length, up to where the content sets a new place. False, and nothing changed, when something else stands between
-    /// the characters, such as the start of another line, and when the font lacks a character: unless another font may
-    /// stand in.
-    bool Replace(CContentStream& content, IDOMService& service, std::u16string_view text, bool allow_other_font);
+    /// `content` is that of the level, or of a copy, read for its owner alone: `place` is the level, or that copy. What
+    /// follows in the same line moves with the new length, up to where the content sets a new place. False, and nothing
+    /// changed, when something else stands between the characters, such as the start of another line, and when the font
+    /// lacks a character: unless another font may stand in.
+    bool Replace(CContentStream& content, const ContentLevel& place, std::u16string_view text, bool allow_other_font);
 
 private:
     struct NewText {
@@ -37,9 +37,9 @@ private:
                                                                   IFontEncoding& encoding) const;
     bool IsInRun(std::uint32_t op, std::uint32_t item) const;
     void Rewrite(const IOperator& op, std::uint32_t number, const NewText& text, const TextState& state,
-                 CContentStream& output) const;
+                 const ContentLevel& place, CContentStream& output) const;
 
-    const ContentLevel* level_ = nullptr;
+    const TextLevel* level_ = nullptr;
     /// In the order of the content.
     std::vector<TextOrigin> places_;
     /// The other letters of ligatures at both ends, which stay.

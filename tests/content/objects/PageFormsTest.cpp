@@ -74,3 +74,88 @@ TEST(PageForms, EditsStayOnTheirPage)
         EXPECT_EQ(GetText(*again, 1).find(u"older"), std::u16string::npos);
     }
 }
+
+TEST(PageForms, ReplacedTextStaysWhereItIs)
+{
+    const ISmartPtr<PDF::CDoc> document = MakeDocument();
+    const auto replace = [&](std::uint32_t page, const char16_t* word, std::size_t number) {
+        const std::u16string text = GetText(*document, page);
+        std::size_t place = text.find(u"old");
+        while (number--) place = text.find(u"old", place + 1);
+        EXPECT_TRUE(document->GetPages()->GetPage(page)->ReplaceText(std::uint32_t(place), std::uint32_t(place) + 3,
+                                                                     word, 0x400, false));
+    };
+    replace(0, u"led", 1);
+    replace(0, u"dole", 0);
+    replace(1, u"lode", 0);
+    const ISmartPtr<PDF::CDoc> again = Tools::Reopen(*document);
+    const auto count = [&](std::uint32_t page, std::u16string_view word) {
+        return GetText(*again, page).find(word) != std::u16string::npos;
+    };
+    EXPECT_TRUE(count(0, u"led") && count(0, u"dole") && !count(0, u"old") && !count(0, u"lode"));
+    EXPECT_TRUE(count(1, u"lode") && count(1, u"old") && !count(1, u"led") && !count(1, u"dole"));
+}
+
+// A pattern, a mask, and a form whose squares overlap: two pages look the same.
+TEST(PageForms, LooksStayOnTheirPage)
+{
+    const std::string page = "<</Type/Page/Parent 2 0 R/MediaBox[0 0 100 100]/Contents 5 0 R/Resources 6 0 R>>";
+    const std::string form = "/Type/XObject/Subtype/Form/BBox[0 0 40 40]/Resources<<>>";
+    const std::string file = Tools::MakePDF(
+        {"<</Type/Catalog/Pages 2 0 R>>", "<</Type/Pages/Count 2/Kids[3 0 R 4 0 R]>>", page, page,
+         Tools::MakeStreamObject("", "q /Pattern cs /Tiles scn 0 0 40 40 re f Q "
+                                     "q /Masked gs 0 0 1 rg 0 50 40 40 re f Q "
+                                     "q /Half gs 1 0 0 1 50 50 cm /Squares Do Q"),
+         "<</Pattern<</Tiles 7 0 R>>/XObject<</Squares 9 0 R>>/ExtGState<</Masked<</SMask<</S/Alpha/G 8 0 R>>>>"
+         "/Half<</ca .5/BM/Multiply>>>>>>",
+         Tools::MakeStreamObject(
+             "/PatternType 1/PaintType 1/TilingType 1/BBox[0 0 10 10]/XStep 10/YStep 10/Resources<<>>",
+             "1 0 0 rg 0 0 5 5 re f"),
+         Tools::MakeStreamObject("/Type/XObject/Subtype/Form/BBox[0 0 99 99]/Group<</S/Transparency>>/Resources<<>>",
+                                 "0 50 20 20 re f"),
+         Tools::MakeStreamObject(form, "1 0 0 rg 0 0 20 20 re f 10 10 20 20 re f")});
+    const auto get_inner = [](IRichObject& object) {
+        return static_cast<CRichComposite&>(*CBaseObject::FromInterface(&object)).GetRichContent();
+    };
+    const auto shrink = [](const ISmartPtr<IRichContent>& content) {
+        IRichObject& first = content->GetObjects().GetItem(0);
+        first.SetMatrix(qv_matrix::Scaling(.5, .5) * first.GetMatrix());
+    };
+    const std::function<void(IRichCollection & objects)> edits[] = {
+        [&](IRichCollection& objects) {
+            auto& box = static_cast<CRichVector&>(*CBaseObject::FromInterface(&objects.GetItem(0)));
+            shrink(static_cast<IPatternBrush&>(*box.GetFillBrush()).GetContent());
+        },
+        [&](IRichCollection& objects) { shrink(get_inner(*objects.GetItem(1).GetMask())); },
+        [&](IRichCollection& objects) { objects.GetItem(2).SetOpacity(.3); },
+    };
+    const auto draw = [](PDF::CDoc& document, std::uint32_t number) {
+        const auto picture = QueryInterface<Graphics::IBitmapDataEx>(
+            document.GetPages()->GetPage(number)->RenderToBitmap({}, nullptr, 0, 0));
+        std::string pixels;
+        for (std::uint32_t row = 0; row < picture->GetHeight(); ++row)
+            pixels.append(reinterpret_cast<const char*>(picture->GetRow(row)), picture->GetWidth() * 3);
+        return std::hash<std::string>()(pixels);
+    };
+    const std::size_t before = draw(*Tools::LoadPDF(file), 0);
+    for (const auto& edit : edits) {
+        SCOPED_TRACE(&edit - edits);
+        const ISmartPtr<PDF::CDoc> document = Tools::LoadPDF(file);
+        const auto content = QueryInterface<CRichContent>(document->GetPages()->GetPage(0)->CreateRichContent(0));
+        Tools::CSteps steps;
+        content->SetUndoStack(&steps);
+        edit(content->GetObjects());
+        EXPECT_GT(steps.GetUndoCount(), 0u);
+        const std::size_t after = draw(*Tools::Reopen(*document), 0);
+        EXPECT_NE(after, before);
+        EXPECT_EQ(draw(*Tools::Reopen(*document), 1), before);
+        // The form that fades is written again with what happens inside.
+        shrink(get_inner(content->GetObjects().GetItem(2)));
+        EXPECT_NE(draw(*Tools::Reopen(*document), 0), after);
+        EXPECT_EQ(draw(*Tools::Reopen(*document), 1), before);
+        while (steps.GetUndoCount()) steps.Undo();
+        const ISmartPtr<PDF::CDoc> undone = Tools::Reopen(*document);
+        EXPECT_EQ(draw(*undone, 0), before);
+        EXPECT_EQ(draw(*undone, 1), before);
+    }
+}

@@ -13,6 +13,7 @@
 #include "pdf/content/Limits.h"
 #include "pdf/content/images/XOImage.h"
 #include "pdf/content/text/TextOptions.h"
+#include "pdf/content/xoforms/FormPatterns.h"
 #include "pdf/core/DOMService.h"
 
 namespace QV::Graphics {
@@ -391,13 +392,14 @@ bool CObjectRenderer::BeginComposite(CRichComposite& composite)
     if (inherited.stroke) paints_.SetBrush(inner, *inherited.stroke, true, around);
     if (inherited.pen) paints_.SetPen(inner, *inherited.pen);
     if (paint.outer) inner.stroke = paint.outer->stroke, inner.text = paint.outer->text;
+    const bool fades = around.fill_alpha > 0 && composite.FadesAsWhole(state_.fill_alpha / around.fill_alpha);
     if (paint.form && !IsChanged(composite)) {
         // The object has the opacity of areas; that of lines may differ.
         const double fill = inherited.fill ? inherited.fill->GetInterface().GetOpacity() : 1;
         const double stroke = inherited.stroke ? inherited.stroke->GetInterface().GetOpacity() : fill;
         if (fill > 0) inner.stroke_alpha = float(inner.fill_alpha * stroke / fill);
         form_.emplace(painter_, inner);
-        form_->StartForm(paint.form->GetStream());
+        form_->StartForm(fades ? PDF::GetFadingForm(paint.form->GetStream()) : paint.form->GetStream());
         return true;
     }
     const ISmartPtr<CRichContent> content = composite.Enter();
@@ -415,7 +417,7 @@ bool CObjectRenderer::BeginComposite(CRichComposite& composite)
     inner.device_spaces = PDF::ReadDeviceSpaces(service_, resources, inner.device_spaces);
     if (!form)
         painter_.BeginContent(inner, content->GetBox());
-    else if (!painter_.BeginForm(inner, *form))
+    else if (!painter_.BeginForm(inner, fades ? PDF::GetFadingForm(*form) : *form))
         return false;
     scope_.Begin(nullptr, resources, form);
     levels_.push_back({&objects, inner, content, std::make_shared<const GraphicsState>(inner)});

@@ -22,6 +22,7 @@ static thread_local CContentWalker* running_walker = nullptr;
 void CContentWalker::Push(Frame&& frame)
 {
     frame.base_depth = states_.size();
+    frame.entry = ++entries_;
     GetState().device_spaces = ReadDeviceSpaces(service_, frame.resources, GetState().device_spaces);
     is_complete_ = is_complete_ && frame.content && frame.content->IsValid();
     frames_.push_back(std::move(frame));
@@ -74,6 +75,14 @@ bool CContentWalker::CanEnter(const IDictionary& owner)
     is_cut_off_ = is_cut_off_ || is_too_deep;
     has_endless_ = has_endless_ || is_endless;
     return !is_too_deep && !is_endless;
+}
+
+std::vector<FormCall> CContentWalker::ListCalls() const
+{
+    std::vector<FormCall> calls;
+    for (std::size_t index = 1; index < frames_.size(); ++index)
+        calls.push_back({frames_[index].form, std::uint32_t(frames_[index - 1].next - 1), frames_[index].entry});
+    return calls;
 }
 
 void CContentWalker::Stop()

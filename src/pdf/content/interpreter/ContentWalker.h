@@ -29,6 +29,17 @@ struct ContentLevel {
     /// Either may be null.
     IDictionary* resources = nullptr;
     IDictionary* owner = nullptr;
+    /// Another one each time that the same content is run.
+    std::uint32_t entry = 0;
+};
+
+/// A form that is shown, on the way from a page to some of its text.
+struct FormCall {
+    /// Null for other content, such as that of a glyph.
+    IStreamObject* form;
+    /// The number of the operator that shows it, in the content around it.
+    std::uint32_t op;
+    std::uint32_t entry;
 };
 
 /// Bytes of a text operand in the innermost content.
@@ -161,6 +172,8 @@ public:
     IObject* FindResource(std::string_view category, std::string_view name) const;
     /// The innermost content. For receivers, while they are called, and after each step of `Run`.
     const ContentLevel& GetLevel() const { return frames_.back(); }
+    /// How that content is reached; the outermost form comes first.
+    std::vector<FormCall> ListCalls() const;
     /// The number of the operator there that is being run.
     std::uint32_t GetOperatorNumber() const { return std::uint32_t(frames_.back().next - 1); }
     /// False when some of the content could not be read.
@@ -301,6 +314,7 @@ private:
     bool is_text_placed_ = false;
     /// For `ShowGlyphs`.
     std::vector<ShownGlyph> gathered_;
+    std::uint32_t entries_ = 0;
     CStepBudget operators_left_;
     /// The walk in which this one runs.
     CContentWalker* outer_ = nullptr;

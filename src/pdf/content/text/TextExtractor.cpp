@@ -155,8 +155,8 @@ bool CTextExtractor::IsDuplicate(const std::u16string& text, const qv_rect& box)
 std::uint32_t CTextExtractor::KeepOrigin(const TextOrigin& origin)
 {
     const ContentLevel& level = walker_.GetLevel();
-    std::vector<ContentLevel>& levels = result_.levels;
-    if (levels.empty() || !(levels.back().content == level.content.Get())) levels.push_back(level);
+    std::vector<TextLevel>& levels = result_.levels;
+    if (levels.empty() || levels.back().entry != level.entry) levels.push_back({level, walker_.ListCalls()});
     result_.glyphs.push_back({origin, std::uint32_t(levels.size() - 1)});
     return std::uint32_t(result_.glyphs.size() - 1);
 }

@@ -12,6 +12,10 @@ struct GlyphOrigin : TextOrigin {
     std::uint32_t level = 0;
 };
 
+struct TextLevel : ContentLevel {
+    std::vector<FormCall> calls;
+};
+
 struct ExtractedText {
     std::u16string text;
     /// One for each UTF-16 unit, in the space of the content. Further units of one glyph, and what was put in between,
@@ -23,7 +27,7 @@ struct ExtractedText {
     /// In the order in which they are drawn.
     std::vector<GlyphOrigin> glyphs;
     /// One for each stretch of glyphs that come from the same content: the page's, or that of a form.
-    std::vector<ContentLevel> levels;
+    std::vector<TextLevel> levels;
 };
 
 /// `matrix` leads to the space in which lines run: that of the page as it is shown, y down. `owner` is the page or form

@@ -5,6 +5,7 @@
 #include "pdf/core/objects/ValueConversions.h"
 
 #include <algorithm>
+#include <unordered_map>
 
 namespace QV::PDF {
 
@@ -34,6 +35,25 @@ void MakeFormGroup(IStreamObject& form)
     group->Set("Type", form.GetFactory().MakeName("Group"));
     group->Set("S", form.GetFactory().MakeName("Transparency"));
     form.Set("Group", group);
+}
+
+IStreamObject& GetFadingForm(IStreamObject& form)
+{
+    struct SCopy {
+        IStreamObject* form = nullptr;
+        std::uint64_t change = 0;
+    };
+    struct CFadingForms final : CBaseMemObject {
+        std::unordered_map<const IStreamObject*, SCopy> copies;
+    };
+    if (form.GetDictionary("Group")) return form;
+    SCopy& copy = form.GetOwner().GetCache<CFadingForms>().copies[&form];
+    if (!copy.form || copy.change != form.GetLastChange()) {
+        const CQuietEdits quiet(form.GetOwner());
+        copy = {static_cast<IStreamObject*>(form.IObject::Clone(form.GetFactory())), form.GetLastChange()};
+        MakeFormGroup(*copy.form);
+    }
+    return *copy.form;
 }
 
 IDictionary& MakeMaskOfForm(IXOFormEx& form, const char* kind)

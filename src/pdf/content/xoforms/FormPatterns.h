@@ -17,6 +17,9 @@ void MakeTiles(IStreamObject& cell, const qv_size& step, bool repeats, const qv_
 
 /// The form fades as a whole from then on, whatever its parts set themselves; it looks the same as long as it doesn't.
 void MakeFormGroup(IStreamObject& form);
+/// The same form as one that fades as a whole: itself, or a copy, which is the same one until the form changes. Looking
+/// at it is no edit of the document.
+IStreamObject& GetFadingForm(IStreamObject& form);
 /// The dictionary of a soft mask: with "Alpha" what shows in the form shows through it, with "Luminosity" what is
 /// light.
 IDictionary& MakeMaskOfForm(IXOFormEx& form, const char* kind = "Alpha");

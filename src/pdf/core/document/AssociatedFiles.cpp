@@ -2,6 +2,7 @@
 
 #include "base/Unicode.h"
 #include "pdf/core/objects/DocObject.h"
+#include "pdf/core/objects/OwnParts.h"
 
 namespace QV::PDF {
 
@@ -35,14 +36,9 @@ void CAssociatedFiles::AddFile(const IFileRef& file, std::u16string_view relatio
 {
     IDictionary& specification = GetDictionaryOf(file, *owner_);
     CObjectStorage& storage = owner_->GetFactory();
-    IArray* files = GetFiles();
-    if (FindIn(files, specification) >= 0) ThrowError(Error::InvalidUse);
+    if (FindIn(GetFiles(), specification) >= 0) ThrowError(Error::InvalidUse);
     IObject* reference = storage.MakeReference(&specification);
-    if (!files) {
-        files = storage.MakeArray();
-        owner_->Set("AF", files);
-    }
-    files->Add(reference);
+    EnsureOwnArray(*owner_, "AF").Add(reference);
     specification.Set("AFRelationship", storage.MakeName(EncodeName(relationship)));
 }
 
@@ -54,7 +50,7 @@ void CAssociatedFiles::RemoveFile(std::uint32_t index)
     if (files->GetCount() == 1)
         owner_->Remove("AF");
     else
-        files->Remove(index);
+        GetOwn<IArray>(*owner_, "AF")->Remove(index);
 }
 
 } // namespace
