@@ -142,6 +142,7 @@ void CImportProvider::Start(const CUri& address)
     is_cancelled_ = false;
     is_full_ = false;
     root_ = address;
+    page_ = address;
     folder_ = address.GetParent();
     Enqueue(address, true);
     for (std::size_t next = 0; next < queue_.size() && !is_cancelled_; ++next) {
@@ -226,6 +227,7 @@ void CImportProvider::Import(const Entry& entry, bool is_first)
     CUri plain = entry.address;
     plain.Unescape();
     if (outer_ && !outer_->IsLocalLink(plain.ToString(true))) return;
+    page_ = entry.address;
     folder_ = entry.address.GetParent();
     std::u16string content_type;
     const StreamPtr stream = Open(entry.address, is_first ? u"" : GetMimeType(entry.kind), &content_type);

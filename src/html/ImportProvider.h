@@ -63,7 +63,7 @@ private:
     /// Empty for all servers but the first one.
     OS::SCredentials GetCredentials(const CUri& address) const;
     bool Request(OS::SWebResource& resource, const CUri& address, bool headers_only);
-    CUri Resolve(std::u16string_view path) const { return CUri(path, &folder_); }
+    CUri Resolve(std::u16string_view path) const { return CUri(path, path.starts_with(u'?') ? &page_ : &folder_); }
 
     IRichTextDocumentEx& document_;
     IDocLoader* outer_;
@@ -85,7 +85,7 @@ private:
     CStyleSheetCache sheets_;
 
     // Of the file that is being laid out.
-    CUri folder_;
+    CUri page_, folder_;
     std::u16string current_path_;
     std::u16string current_id_;
 };

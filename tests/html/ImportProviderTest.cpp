@@ -87,7 +87,8 @@ TEST_F(ImportProviderTest, FilesMayHaveNamesThatMeanSomethingInAddresses)
 {
     ASSERT_TRUE(folder.Run(
         "mkdir 'a#b' 'a#b/sub' && cd 'a#b' && echo '<link rel=stylesheet href=\" s.css?v=1\"><a href=\" "
-        "sub/100%25.html#x \">1</a> <img src=\"p.png?v=3 \"> <a href=missing.html>2</a> <a href=notes.txt>3</a>' "
+        "sub/100%25.html#x \">1</a> <img src=\"p.png?v=3 \"> <a href=missing.html>2</a> <a href=notes.txt>3</a> <a "
+        "href=?x>4</a>' "
         ">'C#' && echo 'a::after {content: \"end\"}' >s.css && echo Notes >notes.txt && echo '<p id=x>There' "
         ">'sub/100%.html' && /usr/bin/python3 -c \"from PIL import Image; Image.new('L', (9, 9)).save('p.png')\""))
         << folder.output;
@@ -97,7 +98,10 @@ TEST_F(ImportProviderTest, FilesMayHaveNamesThatMeanSomethingInAddresses)
     provider.ImportFile(FromUtf8(folder / "a#b/C#"));
     document->ResolveLinks();
     ASSERT_EQ(document->GetPageCount(), 3u);
-    EXPECT_EQ(GetLinkPages(0), "203");
+    EXPECT_EQ(GetLinkPages(0), "2030");
+    const auto links = GetPages().GetPageLinks(0);
+    const std::string same_page = ToUtf8(dynamic_cast<Viewer::IHotSpotExtLink&>(*links.back()).GetTarget());
+    EXPECT_TRUE(same_page.ends_with("/C%23?x")) << same_page;
     EXPECT_NE(document->GetText(0, 0).find(u"end"), std::u16string::npos);
     EXPECT_EQ(CountPictures(0), 1u);
 

@@ -1,4 +1,5 @@
 // From codes, characters and names to the glyphs of a TrueType font.
+#include "base/Unicode.h"
 #include "fonts/FontTables.h"
 #include "fonts/programs/TrueTypeFont.h"
 
@@ -21,9 +22,11 @@ std::uint16_t CTrueTypeFont::FindGlyph(std::uint32_t code, std::string_view name
         if (const std::uint16_t glyph = Remap(unicode_map_.Find(character))) return glyph;
     if (const std::uint16_t glyph = FindMacGlyph(name)) return glyph;
     if (const std::uint16_t glyph = FindGlyphByName(name)) return glyph;
-    if (const std::uint16_t glyph = Remap(mac_map_.Find(code))) return glyph;
     // Encodings that leave a code out mean the letter of Windows.
-    return character ? 0 : Remap(unicode_map_.Find(code));
+    const std::uint16_t windows_glyph = character ? 0 : Remap(unicode_map_.Find(code));
+    if (windows_glyph && prefers_names_) return windows_glyph;
+    const std::uint16_t glyph = Remap(mac_map_.Find(code));
+    return glyph ? glyph : windows_glyph;
 }
 
 std::uint16_t CTrueTypeFont::FindGlyphByCode(std::uint32_t code, std::string_view name, char32_t character) const
@@ -31,8 +34,13 @@ std::uint16_t CTrueTypeFont::FindGlyphByCode(std::uint32_t code, std::string_vie
     std::uint16_t glyph = 0;
     if (prefers_names_) glyph = FindMacGlyph(name);
     // Symbol fonts keep to their codes, whatever they are called.
-    if (lookup_by_code_ && symbol_map_.IsEmpty() && !name.empty() && character)
+    if (lookup_by_code_ && symbol_map_.IsEmpty() && !name.empty() && character) {
         glyph = Remap(unicode_map_.Find(character));
+        // The second hyphen of Windows has the name of the first, which may be the only one there.
+        std::size_t index = 0;
+        const std::u16string text = glyph ? std::u16string() : FontTables::GetGlyphNameText(name, false);
+        if (!text.empty()) glyph = Remap(unicode_map_.Find(NextCodePoint(text, index)));
+    }
     if (glyph) return glyph;
     if (!symbol_map_.IsEmpty())
         glyph = Remap(symbol_map_.Find(symbol_map_.GetHighByte() + code));

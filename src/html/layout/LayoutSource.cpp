@@ -28,6 +28,7 @@ void CLayoutSource::SetLoader(ILoadProvider* loader)
     id_ = doc_loader_->GetDocumentId();
     const CUri address(doc_loader_->GetDocumentPath());
     path_ = address.IsEmpty() ? std::u16string() : GetLinkTarget(address, true);
+    page_ = address;
     folder_ = address.GetParent();
 }
 

@@ -27,7 +27,9 @@ public:
     /// Empty for a relative reference when nobody knows where the page lies.
     CUri Resolve(std::u16string_view reference) const
     {
-        return CUri(reference, folder_.IsEmpty() ? nullptr : &folder_);
+        // "?page=2" asks the same page for something else.
+        const CUri& base = reference.starts_with(u'?') ? page_ : folder_;
+        return CUri(reference, base.IsEmpty() ? nullptr : &base);
     }
 
     /// `path` as the page has it. `reference_width`: see `CXHTMLImage::Create`.
@@ -45,7 +47,7 @@ private:
     IDocLoader* doc_loader_ = nullptr;
     std::u16string id_;
     std::u16string path_;
-    CUri folder_;
+    CUri page_, folder_;
 };
 
 /// One text for each place, however its address is written: links find their pages by it.

@@ -209,6 +209,14 @@ TEST(FontObjects, EmbeddedTrueTypeFontsShowWhatIsMeant)
         {"/Flags 32>>", {{3, 1, {{0xE4, u'\u00E4'}}}}, 0xE4, u'\u00E4'},
         // The second hyphen of Windows.
         {windows, {{3, 1, {{u'-', u'-'}}}}, 0xAD, u'-'},
+        {symbolic + "<</BaseEncoding/WinAnsiEncoding/Differences[97/b]>>",
+         {{1, 0, {{0xAD, u'x'}}}, {3, 1, {{u'-', u'-'}}}},
+         0xAD,
+         u'-'},
+        {"/Flags 32>>/Encoding<</Differences[97/b]>>",
+         {{1, 0, {{0xE4, u'x'}}}, {3, 1, {{0xE4, u'\u00E4'}}}},
+         0xE4,
+         u'\u00E4'},
     };
     for (const auto& test : cases) {
         const CFontDocument document("<</Subtype/TrueType/BaseFont/X/FontDescriptor<</FontFile2 2 0 R" + test.font +

@@ -374,9 +374,12 @@ TEST(PrintControl, PicturesKeepTheirOwnMasks)
         fill(10, make_brush(black, black, 10), make_brush(clear, black, 10));
         fill(20, make_brush(black, black, 20), nullptr);
         fill(30, Brush::CreateSolid({1, 0, 0, 1}), make_brush(clear, black, 30));
+        const BrushPtr faded = make_brush(black, black, 40);
+        faded->SetOpacity(0.4f);
+        fill(40, faded, make_brush(black, clear, 40));
     });
     const std::tuple<int, std::uint32_t, std::uint32_t> icons[] = {
-        {0, 0, 0xFFFFFF}, {10, 0xFFFFFF, 0}, {20, 0, 0}, {30, 0xFFFFFF, 0xFF0000}};
+        {0, 0, 0xFFFFFF}, {10, 0xFFFFFF, 0}, {20, 0, 0}, {30, 0xFFFFFF, 0xFF0000}, {40, 0x999999, 0xFFFFFF}};
     for (const auto& [x, left, right] : icons) {
         EXPECT_EQ(sheet.GetColor(x + 2, 4), left) << x;
         EXPECT_EQ(sheet.GetColor(x + 6, 4), right) << x;

@@ -193,7 +193,7 @@ void PagePattern::MakeAsItIs()
                                                  CAIRO_EXTEND_NONE};
     cairo_extend_t extend = extends[std::size_t(brush_->extend_x_)];
     if (brush_->GetBrushKind() == Brush::Kind::Bitmap) {
-        UseBitmap(*brush_->bitmap_, opacity_);
+        UseBitmap(*brush_->bitmap_, GetPictureOpacity());
         // Where a picture goes on beyond its edges a larger one is made; as a stencil that turns black.
         if (extend == CAIRO_EXTEND_PAD && (use_ == Use::Mask || !ReachesBeyondPicture())) extend = CAIRO_EXTEND_NONE;
     } else {
@@ -206,6 +206,17 @@ void PagePattern::MakeAsItIs()
     }
     cairo_.pattern_set_extend(pattern_, extend);
     SetMatrix(brush_->GetTransform());
+}
+
+/// Files keep a single mask with each picture. So that nothing is lost, this one fades for both.
+float PagePattern::GetPictureOpacity() const
+{
+    const auto is_whole = [](const Brush& brush) {
+        return brush.GetBrushKind() == Brush::Kind::Bitmap && brush.extend_x_ == brush.extend_y_;
+    };
+    const Brush* partner = area_.partner;
+    if (!partner || !is_whole(*partner)) return opacity_;
+    return use_ == Use::Mask ? opacity_ * std::clamp(partner->GetOpacity(), 0.0f, 1.0f) : group_opacity_;
 }
 
 /// Whether more is painted than the picture holds, by half a pixel at least.
@@ -268,7 +279,7 @@ PagePictures::Name PagePattern::GetUseName() const
     if (!partner) return name;
     name.Add(std::uint64_t(partner->GetBrushKind()));
     if (use_ == Use::Mask || partner->GetBrushKind() != Brush::Kind::Bitmap) return name;
-    name.Add(std::bit_cast<std::uint32_t>(partner->GetOpacity()));
+    name.Add(std::bit_cast<std::uint32_t>(partner->GetOpacity() * brush_->GetOpacity()));
     name.Add(partner->GetTransform() == brush_->GetTransform());
     name.AddPixels(*partner->bitmap_);
     return name;

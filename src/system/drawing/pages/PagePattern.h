@@ -96,6 +96,7 @@ private:
     void MakeDoubleTile();
     void UseBitmap(Bitmap& bitmap, float opacity);
     PagePictures::Name GetUseName() const;
+    float GetPictureOpacity() const;
     void MakePixels();
     bool ReachesBeyondPicture() const;
 
