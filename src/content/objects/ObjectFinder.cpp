@@ -211,12 +211,19 @@ bool CObjectFinder::IsHitByPoint(CBaseObject& object, const Level& level) const
 bool CObjectFinder::IsHitByRect(CBaseObject& object, const Level& level) const
 {
     qv_rect bounds = object.GetOwnBounds();
+    const CPath* clip = object.GetLook().clip;
+    qv_rect seen = clip ? clip->GetBounds() : bounds;
+    if (clip) seen.Transform(object.GetInnerMatrix());
     if (HasOption(FindOption::Inside)) {
+        // Even what is cut away has a place, and lines have no area.
+        const qv_rect rest = bounds.Intersect(seen);
+        if (!rest.IsEmpty()) bounds = rest;
         bounds.Transform(object.GetOwnMatrix() * level.matrix);
         return rect_.ContainsRect(bounds);
     }
     qv_quad area = level.area;
     area.Transform(object.GetOwnMatrix().GetInverse());
+    if (clip && !Graphics::QuadIntersectsRect(area, seen)) return false;
     if (CBaseShape* shape = GetShape(object)) return shape->IntersectsQuad({}, area);
     return Graphics::QuadIntersectsRect(area, bounds);
 }

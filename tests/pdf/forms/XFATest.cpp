@@ -158,6 +158,7 @@ TEST_F(XFAForms, KeepTimesOfDay)
         {"<value><time/></value><format><picture>time{HH:MM}</picture></format>", "14:05:00", u"14:05", "15:30",
          "153000"},
         {"<format><picture>time{HH:MM}</picture></format>", "140500.25", u"14:05", "00:00", "000000"},
+        {"<value><time/></value><format><picture>HH:MM</picture></format>", "14:05:00", u"14:05", "15:30", "153000"},
         {"<value><time/></value>", "14:05", u"2:05 PM", "3:30 PM", "153000"},
         {"<format><picture>time{HH:MM}</picture></format>", "at noon", u"at noon", "15:30", "153000"},
         {"<format><picture>date{DD.MM.YYYY}</picture></format>", "in May", u"in May", "01.02.2024", "20240201"},

@@ -112,6 +112,20 @@ TEST_F(ContentTool, ClicksMeanWhatIsSeen)
     EXPECT_EQ(get_type({310, 610}), Kind::Vector) << "nobody sees the text";
 }
 
+TEST_F(ContentTool, FramesSelectWhatIsSeen)
+{
+    ShowTool("", "q 100 400 100 50 re W n 1 0 0 rg 10 10 580 770 re f Q");
+    tool->SetOptions(tool->GetOptions() | SelectOption::Frames);
+    for (const std::uint32_t option : {0u, std::uint32_t(SelectOption::WhollyInside)}) {
+        tool->SetOptions(tool->GetOptions() | option);
+        Drag({{300, 300}, {320, 320}, {400, 500}});
+        EXPECT_EQ(tool->GetSelectionCount(), 0u) << option;
+        Drag({{80, 380}, {100, 390}, {220, 470}});
+        EXPECT_EQ(tool->GetSelectionCount(), 1u) << option;
+        tool->ClearSelection(false);
+    }
+}
+
 TEST_F(ContentTool, SeveralAreSelectedByAFrame)
 {
     ShowTool("");

@@ -266,7 +266,9 @@ public:
     bool IsTimeOfDay() const override
     {
         const OptionalText picture = GetFormatPicture();
-        return picture ? PDF::HasTimeAlone(*picture, *document_->GetLocale()) : Find(u"value/time") != nullptr;
+        // One without a category is for whatever the value is.
+        const bool has_category = picture && picture->find(u'{') != picture->npos;
+        return has_category ? PDF::HasTimeAlone(*picture, *document_->GetLocale()) : Find(u"value/time") != nullptr;
     }
     qv_datetime GetDateTime() const override
     {

@@ -14,13 +14,15 @@ const IFieldDateTime& GetDateField(const IField& field)
     return dynamic_cast<const IFieldDateTime&>(field);
 }
 
-/// The language's, for fields without a picture.
-std::u16string GetOwnPicture(IDocument& form, const IFieldDateTime& field)
+/// Fields without a picture have the language's. One that doesn't say what it is for would be read as a date.
+std::u16string CompletePicture(IDocument& form, const IFieldDateTime& field, std::u16string picture)
 {
     constexpr std::uint32_t medium = 4;
-    if (!field.IsTimeOfDay()) return form.GetLocale()->GetDatePattern(medium);
-    const std::u16string pattern = form.GetLocale()->GetTimePattern(medium);
-    return pattern.empty() ? pattern : u"time{" + pattern + u"}";
+    const bool is_time = field.IsTimeOfDay();
+    if (picture.empty())
+        picture = is_time ? form.GetLocale()->GetTimePattern(medium) : form.GetLocale()->GetDatePattern(medium);
+    const bool has_category = picture.find(u'{') != picture.npos;
+    return picture.empty() || has_category || !is_time ? picture : u"time{" + picture + u"}";
 }
 
 /// What both directions need of a field.
@@ -31,7 +33,7 @@ struct SPicture {
           picture(field.GetFormatPicture().value_or(u"")),
           locale(field.GetLocale().value_or(u""))
     {
-        if (picture.empty() && kind == FieldKind::DateTime) picture = GetOwnPicture(form, GetDateField(field));
+        if (kind == FieldKind::DateTime) picture = CompletePicture(form, GetDateField(field), picture);
         const bool has_picture = kind == FieldKind::Text || kind == FieldKind::Numeric || kind == FieldKind::DateTime;
         is_plain = !has_picture || picture.empty();
     }
