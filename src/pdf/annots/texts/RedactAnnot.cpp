@@ -104,14 +104,18 @@ void CRedaction::DrawOverlay(CAppearanceBuilder& builder, const qv_quad_list& ar
             graphics.EndPath(PathEnd::Fill);
         }
     }
-    DrawOverlayText(builder, areas.front().GetBounds());
+    DrawOverlayText(builder, areas.front());
 }
 
-void CRedaction::DrawOverlayText(CAppearanceBuilder& builder, const qv_rect& area) const
+void CRedaction::DrawOverlayText(CAppearanceBuilder& builder, const qv_quad& place_of_text) const
 {
     std::u16string text = GetOverlayText().value_or(u"");
+    const qv_rect area = place_of_text.GetBounds();
     if (text.empty() || area.IsEmpty()) return;
-    const STurnedBox turned(area, CAnnotDesign(GetObject()).GetRotation());
+    const CAnnotDesign design(GetObject());
+    // It runs as what stood there, unless somebody wants it otherwise.
+    const std::int32_t rotation = design.GetRotation();
+    const STurnedBox turned(area, rotation ? rotation : std::int32_t(std::lround(place_of_text.GetAngle())));
     SDefaultAppearance look = ParseDefaultAppearance(GetObject());
     if (look.size < 3) look.size = 12;
     if (GetRepeat()) {

@@ -36,7 +36,7 @@ private:
     std::optional<SDrawnBox> Draw(CAppearanceBuilder& builder, AppearanceKind kind) override;
     void DrawMark(CAppearanceBuilder& builder, const qv_quad_list& areas) const;
     void DrawOverlay(CAppearanceBuilder& builder, const qv_quad_list& areas) const;
-    void DrawOverlayText(CAppearanceBuilder& builder, const qv_rect& area) const;
+    void DrawOverlayText(CAppearanceBuilder& builder, const qv_quad& place_of_text) const;
 };
 
 } // namespace QV::PDF

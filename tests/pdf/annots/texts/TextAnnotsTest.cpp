@@ -196,6 +196,16 @@ TEST(Redactions, WriteAcrossTheLettersOfAWord)
     EXPECT_EQ(GetPixel(*page, {140, 698}), White) << "the word between";
 }
 
+// Landscape pages often are upright ones that are turned, so that their lines run upwards.
+TEST(Redactions, WriteInTheDirectionOfTheWord)
+{
+    const ISmartPtr<CDoc> document = LoadPage("<</Subtype/Redact/Rect[100 100 120 170]/OverlayText(see page two)"
+                                              "/DA(/Helv 10 Tf 0 g)/QuadPoints[100 100 100 170 120 100 120 170]>>");
+    const ISmartPtr<IPageEx> page = document->GetPages()->GetPage(0);
+    EXPECT_TRUE(page->ApplyRedactions());
+    EXPECT_NE(page->GetText(0).find(u"see page two"), std::u16string::npos);
+}
+
 TEST(Redactions, FillTheirAreaWithText)
 {
     const ISmartPtr<CDoc> document =
