@@ -335,7 +335,8 @@ public:
     virtual ISmartPtr<IObjectFinder> CreateObjectFinder() = 0;
     virtual ISmartPtr<ISharedBitmap> CreateSharedBitmap() = 0;
 
-    /// Where edits are recorded; null for none. Contents inside take the same one.
+    /// Where edits are recorded, once its options have `UndoOption::RecordsContent`; null for none. Contents inside take
+    /// the same one.
     virtual void SetUndoStack(Viewer::IUndoStack* stack) = 0;
 
 protected:
