@@ -81,7 +81,7 @@ public:
     virtual ISmartPtr<ICryptoKey> GetPrivateKey() const = 0;
 
     /// A certificate from the user's store, with its key; see `IAppFactory::ListUserCertificates`. Code 0x4007 for one
-    /// of the host's own making.
+    /// of the host's own making, 0x4008 for null. Certificates from elsewhere have no such record: 0x4008, too.
     virtual void AttachCertContext(const ISmartPtr<OS::IStoredCertificate>& certificate) = 0;
     virtual ISmartPtr<OS::IStoredCertificate> GetCertContext() const = 0;
 };

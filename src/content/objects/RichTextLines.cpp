@@ -4,6 +4,8 @@
 
 #include "content/text/LineBuilder.h"
 
+#include <cmath>
+
 namespace QV::Content {
 
 namespace {
@@ -165,7 +167,7 @@ void CRichText::FormatLines(double width, std::uint32_t flags, LineAlignment ali
 void CRichText::SetRunOffsets(std::span<const std::uint32_t> positions, double length)
 {
     if (positions.empty()) return;
-    if (!std::ranges::is_sorted(positions)) ThrowError(Error::InvalidParam);
+    if (!std::ranges::is_sorted(positions) || !std::isfinite(length)) ThrowError(Error::InvalidParam);
     if (positions.back() >= GetLength()) ThrowError(Error::OutOfRange);
     EditBody([&](TextBody& body) {
         body.runs.SplitAll(positions);
@@ -180,6 +182,7 @@ void CRichText::SetRunOffsets(std::span<const std::uint32_t> positions, double l
 
 double CRichText::SpreadToCells(double width, double gap)
 {
+    if (!std::isfinite(width) || !std::isfinite(gap)) ThrowError(Error::InvalidParam);
     const std::u16string text = GetText();
     const std::vector<Text::Boundary> boundaries = Text::GetBoundaries(text);
     const std::vector<RCCharRecord> joined = MakeLineBuilder().MeasureAll();

@@ -302,6 +302,12 @@ TEST_F(RichTextTest, EveryCharacterStandsInTheMiddleOfItsCell)
     const std::vector<qv_rect> boxes = GetBoxes(text);
     for (std::size_t cell = 0; cell < 4; ++cell)
         EXPECT_NEAR(boxes[cell].GetCenter().x, 10 + 22 * double(cell), 1e-6) << cell;
+
+    // What is no number would throw the letters about in the saved page.
+    constexpr double nan = std::numeric_limits<double>::quiet_NaN();
+    EXPECT_EQ(Tools::CodeOf([&] { text.SpreadToCells(nan, 0); }), Error::InvalidParam);
+    EXPECT_EQ(Tools::CodeOf([&] { text.SetRunOffsets(std::vector<std::uint32_t>{1}, nan); }), Error::InvalidParam);
+    EXPECT_EQ(GetBoxes(text), boxes);
 }
 
 TEST_F(RichTextTest, LineFeedsCountForUnderlinesAndLines)
