@@ -3,6 +3,8 @@
 #include "base/Ascii.h"
 #include "base/Unicode.h"
 
+#include <algorithm>
+
 namespace QV::CSS {
 
 namespace {
@@ -199,6 +201,9 @@ SToken CTokenizer::ReadUrl()
     if (Peek() == '"' || Peek() == '\'') {
         SToken token = ReadString();
         if (token.kind == TokenKind::String) token.kind = TokenKind::Url;
+        // Blanks around an address don't count, in quotes either.
+        while (!token.text.empty() && IsBlank(token.text.back())) token.text.pop_back();
+        token.text.erase(0, std::ranges::find_if_not(token.text, IsBlank) - token.text.begin());
         return EndUrl(std::move(token));
     }
     SToken token{TokenKind::Url};

@@ -68,7 +68,7 @@ TEST(CssParser, GoesOnBehindWhatIsMalformed)
 
 TEST(CssParser, AddressesCountFromTheSheet)
 {
-    const SSheet sheet = ParseSheet("p {a: url(../img/a%20b.png); b: url('/c(1).png'); c: url(#d); d: url(data:x,y)}",
+    const SSheet sheet = ParseSheet("p {a: url(../img/a%20b.png); b: url(' /c(1).png '); c: url(#d); d: url(data:x,y)}",
                                     CUri(u"http://a/css/"));
     EXPECT_EQ(Write(sheet),
               "+1{a:url(http://a/img/a%20b.png);b:url(\"http://a/c(1).png\");c:url(#d);d:url(data:x,y);}");

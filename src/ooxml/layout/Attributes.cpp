@@ -10,7 +10,7 @@ constexpr double Twip = 0.05;
 constexpr double Longest = 1584;
 
 CBorder::CBorder(const Word::CBorder& border)
-    : color(border.color),
+    : color(border.color.value_or(SHexColor{})),
       spacing(std::max(0, border.space.value_or(0))),
       width(border.size ? std::clamp(*border.size * 0.125, 0.25, 12.0) : 0),
       style(border.style.value_or(Word::BorderStyle::None))

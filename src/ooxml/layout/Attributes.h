@@ -8,7 +8,8 @@ namespace QV::OOXML {
 
 /// Of a paragraph, a table or a cell.
 struct CBorder {
-    std::optional<SHexColor> color;
+    /// Black for those that name none.
+    SHexColor color;
     /// Between line and text.
     double spacing = 0;
     double width = 0;
@@ -19,8 +20,8 @@ struct CBorder {
 
     /// With its spacing.
     double GetExtent() const { return spacing + width; }
-    /// Those without a colour or a style only take room.
-    bool IsDrawable() const { return color && style != Word::BorderStyle::None; }
+    /// Those without a style only take room.
+    bool IsDrawable() const { return style != Word::BorderStyle::None; }
     /// They make one line; their distance from the text doesn't matter.
     bool IsSame(const CBorder& other) const
     {

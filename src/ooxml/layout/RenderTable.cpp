@@ -169,7 +169,7 @@ private:
     {
         if (!border_ || !border_->IsDrawable()) return;
         const double down = is_horizontal_ ? border_->width / 2 : 0;
-        context_.DrawLine({from_.x, from_.y + down}, {to_.x, to_.y + down}, border_->width, *border_->color);
+        context_.DrawLine({from_.x, from_.y + down}, {to_.x, to_.y + down}, border_->width, border_->color);
     }
 
     CDrawingContext& context_;

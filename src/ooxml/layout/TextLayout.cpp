@@ -132,10 +132,10 @@ static void PaintBorders(CDrawingContext& context, const qv_rect& box, const Bor
     if (is_box) {
         qv_rect line = box;
         line.Deflate(top->width / 2, top->width / 2);
-        return context.StrokeRect(line, top->width, *top->color);
+        return context.StrokeRect(line, top->width, top->color);
     }
     const auto draw = [&](const BorderPtr& border, const qv_point& from, const qv_point& to) {
-        if (border && border->IsDrawable()) context.DrawLine(from, to, border->width, *border->color);
+        if (border && border->IsDrawable()) context.DrawLine(from, to, border->width, border->color);
     };
     const double x1 = box.x + GetWidth(left) / 2, x2 = box.GetMaxX() - GetWidth(right) / 2;
     const double y1 = box.y + GetWidth(top) / 2, y2 = box.GetMaxY() - GetWidth(bottom) / 2;

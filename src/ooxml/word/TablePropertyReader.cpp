@@ -41,7 +41,9 @@ void ReadMargins(T& properties, const XML::Node& element)
 {
     static const SPropertyReader<T> sides[] = {
         {u"left", [](auto& target, auto& side) { target.left_margin = GetPoints(side); }},
+        {u"start", [](auto& target, auto& side) { target.left_margin = GetPoints(side); }},
         {u"right", [](auto& target, auto& side) { target.right_margin = GetPoints(side); }},
+        {u"end", [](auto& target, auto& side) { target.right_margin = GetPoints(side); }},
         {u"top", [](auto& target, auto& side) { target.top_margin = GetPoints(side); }},
         {u"bottom", [](auto& target, auto& side) { target.bottom_margin = GetPoints(side); }},
     };
@@ -53,7 +55,9 @@ void ReadBorders(T& properties, const XML::Node& element)
 {
     static const SPropertyReader<T> sides[] = {
         {u"left", [](auto& target, auto& side) { target.left_border = ReadBorder(side); }},
+        {u"start", [](auto& target, auto& side) { target.left_border = ReadBorder(side); }},
         {u"right", [](auto& target, auto& side) { target.right_border = ReadBorder(side); }},
+        {u"end", [](auto& target, auto& side) { target.right_border = ReadBorder(side); }},
         {u"top", [](auto& target, auto& side) { target.top_border = ReadBorder(side); }},
         {u"bottom", [](auto& target, auto& side) { target.bottom_border = ReadBorder(side); }},
     };

@@ -508,6 +508,24 @@ TEST(WordLayouter, WideTablesKeepTheirWordsOnThePage)
     EXPECT_NEAR(get_second(table("4000", table("4000", word, word), word)), left + 100, 0.01);
 }
 
+TEST(WordLayouter, CellsHaveTheirLinesWhateverTheseAreCalled)
+{
+    // The left one begins at 72 points, the right one at 172.
+    const auto has_lines = [](const std::string& left, const std::string& right) {
+        const std::string look = " w:val=\"single\" w:sz=\"16\"";
+        const CPages pages(Tools::MakeWordFile(
+            "<w:tbl><w:tblGrid><w:gridCol w:w=\"2000\"/></w:tblGrid><w:tr><w:tc><w:tcPr>"
+            "<w:tcBorders><w:" +
+            left + look + "/><w:" + right + look + "/></w:tcBorders></w:tcPr><w:p/></w:tc></w:tr></w:tbl>"));
+        const auto pixels =
+            pages.GetPages().RenderPages({ColorKind::RGB, {1, 1, 1}}, 72, 0, 0)->ConvertTo(Graphics::PixelBGRA32);
+        const auto is_dark = [&](std::uint32_t x) { return pixels->GetRow(78)[x * 4] < 128; };
+        return (is_dark(71) || is_dark(72)) && (is_dark(171) || is_dark(172)) && !is_dark(120);
+    };
+    EXPECT_TRUE(has_lines("left", "right"));
+    EXPECT_TRUE(has_lines("start", "end w:color=\"auto\""));
+}
+
 TEST(WordLayouter, TablesAreAsWideAsTheySayWhateverTheirGridIs)
 {
     const auto get_second = [](const std::string& table, const std::string& first, const std::string& second) {
