@@ -146,8 +146,8 @@ void TellAbridged(const IBaseDocument& document, const std::string& file)
 {
     if (document.IsAbridged())
         TellMissing(file,
-                    "parts such as pictures, headers, style sheets or the last pages are left out: with all of them, "
-                    "so small a file would take too long");
+                    "parts such as pictures, headers, style sheets, or the end of the text or of a page, are left out: "
+                    "with all of them, so small a file would take too long");
 }
 
 PDFDocumentPtr ConvertToPDF(IBaseDocument& document, const std::string& file)

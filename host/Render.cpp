@@ -145,6 +145,7 @@ void RenderPages(const CArguments& arguments, DrawPageFunction draw)
     SavePages(arguments, {pages->GetCount(), [&](std::uint32_t index, double dpi, bool blue_first) {
                               return draw(*pages->GetPage(index), dpi, blue_first);
                           }});
+    TellAbridged(*document, arguments.GetFile());
 }
 
 } // namespace Host

@@ -1,4 +1,5 @@
 #include "Commands.h"
+#include "Formats.h"
 #include "XPS.h"
 
 #include "pdf/content/PagesEx.h"
@@ -6,6 +7,7 @@
 #include "platform/text/Ligatures.h"
 
 #include <functional>
+#include <map>
 
 namespace Host {
 
@@ -28,14 +30,24 @@ void ShowPages(const CArguments& arguments, std::uint32_t count,
     }
 }
 
+/// By their parts: a small file can name one as a thousand pages.
+using PageTexts = std::map<std::string, std::u16string>;
+
+const std::u16string& GetText(XPS::IPageEx& page, PageTexts& texts)
+{
+    const auto [known, is_new] = texts.try_emplace(page.GetPartName());
+    if (is_new) known->second = page.GetText(options);
+    return known->second;
+}
+
 } // namespace
 
 void ShowText(const CArguments& arguments)
 {
     if (const ISmartPtr<XPS::IPackageEx> package = OpenXPS(arguments.GetFile()))
-        return ShowPages(arguments, package->GetPageCount(), [&](std::uint32_t index) {
+        return ShowPages(arguments, package->GetPageCount(), [&, texts = PageTexts()](std::uint32_t index) mutable {
             std::u16string text;
-            UsePage(*package, index, [&](XPS::IPageEx& page) { text = page.GetText(options); });
+            UsePage(*package, index, [&](XPS::IPageEx& page) { text = GetText(page, texts); });
             return text;
         });
     const ISmartPtr<PDF::IDocumentEx> document = OpenDocument(arguments);
@@ -46,6 +58,7 @@ void ShowText(const CArguments& arguments)
         page->Flatten(PDF::IPage::AllAnnotations);
         return page->GetText(options);
     });
+    TellAbridged(*document, arguments.GetFile());
 }
 
 } // namespace Host

@@ -76,8 +76,10 @@ bool CPageRenderer::BeginNextAnnotation()
         if (next_annotation_ < annotations_.size() && annotations_[next_annotation_].stored)
             FetchAhead(annotations_[next_annotation_].stored->form);
         try {
-            const SAppearance appearance =
-                stored && !annotation.IsLost(*stored) ? *stored : annotation.GetAppearance(page_box_);
+            const SAppearance appearance = [&] {
+                const PDF::Content::CContentWalker::CInside inside(walker_);
+                return stored && !annotation.IsLost(*stored) ? *stored : annotation.GetAppearance(page_box_);
+            }();
             if (!appearance.form) continue;
             IStreamObject& form = *appearance.form;
             if (appearance.rect.IsEmpty() || ArrayToRect(form.GetArray("BBox")).IsEmpty()) continue;

@@ -348,6 +348,18 @@ void CContentPainter::TakeSteps(const qv_rect& area)
     static_cast<void>(PDF::Content::CContentWalker::TakeRunningSteps(count / Limits::PixelsOfStep));
 }
 
+void CContentPainter::TakeShare(const qv_rect& area, double steps_of_page)
+{
+    const Drawing::PixelSize page = target_.GetPixelSize();
+    const Drawing::PixelRect pixels = GetPixels(area, target_.GetScale()).Intersected(target_.GetClipBox());
+    if (pixels.IsEmpty()) return;
+    // By its share of the page: who wants finer pixels may wait longer.
+    const double count = double(pixels.GetWidth()) * pixels.GetHeight();
+    const double share = count / (double(page.width) * page.height) * steps_of_page;
+    static_cast<void>(PDF::Content::CContentWalker::TakeRunningSteps(
+        std::uint64_t(std::min(share, count / Limits::CostlyPixelsOfStep))));
+}
+
 void CContentPainter::BeginGroup(GraphicsState& state, const qv_rect& area, Drawing::LayerKind kind)
 {
     BeginPlainGroup();
@@ -355,6 +367,7 @@ void CContentPainter::BeginGroup(GraphicsState& state, const qv_rect& area, Draw
         missed_areas_.push_back(area);
         missed_areas_.back().Intersect(GetVisibleArea());
     }
+    if (state.blend_mode != -1) TakeShare(area, Limits::StepsOfPageBlend);
     const Drawing::BrushPtr mask = state.soft_mask ? brushes_.GetSoftMask(state, area) : nullptr;
     target_.GetState().blend = Drawing::BlendMode(state.blend_mode);
     target_.SetTransform({});

@@ -7,6 +7,8 @@
 #include "pdf/content/interpreter/ContentWalker.h"
 #include "pdf/content/interpreter/GlyphOutlines.h"
 
+#include <unordered_set>
+
 namespace QV::Graphics {
 
 /// A picture in its unit square.
@@ -145,6 +147,8 @@ private:
     void BeginGroup(GraphicsState& state, const qv_rect& area, Drawing::LayerKind kind);
     /// For painting all of an area in the target's units.
     void TakeSteps(const qv_rect& area);
+    /// For what takes long at each pixel. `steps_of_page` is what a whole page costs at most.
+    void TakeShare(const qv_rect& area, double steps_of_page);
     /// What shows of a box, in the target's units.
     qv_rect GetGroupArea(const GraphicsState& state, const qv_rect* box) const;
     /// Begins one that draws right on what lies below.
@@ -184,6 +188,8 @@ private:
     Drawing::GeometryPtr SnapStroke(const Drawing::Geometry& geometry, const qv_matrix& device, double pixels) const;
     qv_point SnapToForm(const qv_matrix& device, const qv_point& point, double pixels) const;
     bool PaintPhotograph(const GraphicsState& state, PDF::IStreamObject& image);
+    /// False when the page has had its share.
+    bool PayForPixels(PDF::IStreamObject& image);
     bool PaintConverted(const GraphicsState& state, PDF::IStreamObject& image, const PDF::ImageRaster& raster);
     /// `region`: what it shows of the image's unit square, with y down.
     void PaintFile(const GraphicsState& state, const StreamPtr& jpeg, const qv_rect& region);
@@ -220,6 +226,8 @@ private:
     std::vector<qv_rect> clip_boxes_;
 
     CStepBudget dashes_left_{Limits::DrawnDashes};
+    std::unordered_set<const PDF::IStreamObject*> paid_images_;
+    CStepBudget stroked_rows_left_{Limits::StrokedRows};
     /// Answers of `BlendsIn`.
     std::unordered_map<const PDF::IDictionary*, bool> blending_;
 };

@@ -1,7 +1,10 @@
 // Pictures and stencils.
+#include "base/Numbers.h"
 #include "codecs/images/ImageFiles.h"
+#include "graphics/Limits.h"
 #include "graphics/pages/ContentPainter.h"
 #include "graphics/shapes/PixelSnapping.h"
+#include "pdf/content/Limits.h"
 #include "pdf/content/images/ImageRaster.h"
 #include "pdf/content/images/ImageReader.h"
 #include "pdf/core/DOMService.h"
@@ -55,6 +58,7 @@ void CContentPainter::PaintImage(const GraphicsState& state, IStreamObject& imag
     PicturePaint picture{{}, GetSharpScale(image, options_)};
     try {
         if (PaintPhotograph(state, image)) return;
+        if (!PayForPixels(image)) return;
         picture.raster = DecodeImage(image, service_, device, target_.GetClipBox(), state.device_spaces);
         if (PaintConverted(state, image, picture.raster)) return;
     } catch (const CException& error) {
@@ -63,6 +67,34 @@ void CContentPainter::PaintImage(const GraphicsState& state, IStreamObject& imag
         return;
     }
     PaintPicture(state, picture);
+}
+
+/// Of the samples that it unpacks to; its masks not counted.
+static std::uint64_t GetUnpackedSize(IStreamObject& image, IDOMService& service)
+{
+    const auto get = [&](std::string_view key, double usual) {
+        return std::clamp(image.GetNumber(key, usual), 0., double(PDF::Content::Limits::ImagePixels));
+    };
+    const bool is_stencil = IsStencil(image);
+    const ColorSpacePtr space =
+        is_stencil ? nullptr : service.GetColorSpace(ColorSpaceFamily::Unknown, image.Get("ColorSpace"));
+    return ClampTo<std::uint64_t>(get("Width", 0) * get("Height", 0) * (is_stencil ? 1 : get("BitsPerComponent", 8)) *
+                                  (space ? double(space->GetComponentCount()) : 1) / 8);
+}
+
+/// A few bytes that were packed twice can hold a picture of a thousand million pixels, and a page a hundred of them.
+/// What photographs unpack to is in proportion to their files.
+bool CContentPainter::PayForPixels(IStreamObject& image)
+{
+    if (!paid_images_.insert(&image).second) return true;
+    std::uint64_t bytes = 0, packed = 0;
+    for (IStreamObject* part : {&image, image.GetStream("SMask"), image.GetStream("Mask")}) {
+        if (!part) continue;
+        bytes += GetUnpackedSize(*part, service_);
+        if (const StreamPtr& data = part->GetDataSlot()) packed += data->GetSize();
+    }
+    const std::uint64_t free = packed * Limits::FreeImageBytesOfByte;
+    return bytes <= free || PDF::Content::CContentWalker::TakeRunningSteps((bytes - free) / Limits::ImageBytesOfStep);
 }
 
 void CContentPainter::PaintPicture(const GraphicsState& state, const PicturePaint& paint)

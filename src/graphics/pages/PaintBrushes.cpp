@@ -84,6 +84,17 @@ Drawing::BrushPtr CPaintBrushes::MakePatternBrush(const GraphicsState& state, co
     return known->brush;
 }
 
+const std::vector<Drawing::GradientStop>& CPaintBrushes::GetStops(IDictionary& shading, const ColorSpacePtr& space,
+                                                                  RenderingIntent intent)
+{
+    Gradient& last = last_gradient_;
+    if (last.shading == &shading && last.space == space && last.intent == intent) return last.stops;
+    last = {&shading, space, intent, {}};
+    for (const GradientColorStop& stop : ReadShadingColorStops(shading, *space, intent, 64))
+        last.stops.push_back({stop.position, {stop.rgb[0], stop.rgb[1], stop.rgb[2], 1}});
+    return last.stops;
+}
+
 /// Where a gradient isn't extended the background shows.
 static void AddBackground(std::vector<Drawing::GradientStop>& stops, const Drawing::Color& background, bool at_start,
                           bool at_end)
@@ -111,9 +122,7 @@ Drawing::BrushPtr CPaintBrushes::MakeShadingBrush(const GraphicsState& state, ID
     if (!space || space->LeavesNoMarks()) return nullptr;
     if (IsDrawnShading(type)) return DrawShadingBrush(state, shading, *space, matrix, shows_background);
     if ((type != 2 && type != 3) || coords.size() < (type == 2 ? 4u : 6u)) return nullptr;
-    std::vector<Drawing::GradientStop> stops;
-    for (const GradientColorStop& stop : ReadShadingColorStops(shading, *space, state.intent, 64))
-        stops.push_back({stop.position, {stop.rgb[0], stop.rgb[1], stop.rgb[2], 1}});
+    std::vector<Drawing::GradientStop> stops = GetStops(shading, space, state.intent);
     if (stops.empty()) return nullptr;
     IArray* extend = shading.GetArray("Extend");
     const auto extends = [&](std::uint32_t index) {

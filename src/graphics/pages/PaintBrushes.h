@@ -57,6 +57,9 @@ private:
     /// Of a kind that brushes don't know.
     Drawing::BrushPtr DrawShadingBrush(const GraphicsState& state, PDF::IDictionary& shading,
                                        const PDF::ICSTransformer& space, const qv_matrix& matrix, bool is_pattern);
+    /// Along an axis or from circle to circle.
+    const std::vector<Drawing::GradientStop>& GetStops(PDF::IDictionary& shading, const PDF::ColorSpacePtr& space,
+                                                       PDF::RenderingIntent intent);
     /// Not painted for what has no cells.
     static CellGrid ReadCells(const ColorState& color, const qv_matrix& matrix);
     bool CanDrawCells(const ColorState& color);
@@ -89,6 +92,14 @@ private:
         qv_matrix transform;
     };
     std::vector<Pattern> patterns_;
+    /// Of the last shading: drawings use one a thousand times.
+    struct Gradient {
+        PDF::IDictionary* shading = nullptr;
+        PDF::ColorSpacePtr space;
+        PDF::RenderingIntent intent{};
+        std::vector<Drawing::GradientStop> stops;
+    };
+    Gradient last_gradient_;
     /// Most letters have the colour of the one before.
     struct SolidPaint {
         ColorState color;

@@ -3,6 +3,7 @@
 #include "graphics/pages/ContentPainter.h"
 #include "graphics/shapes/PixelSnapping.h"
 #include "pdf/content/interpreter/StrokePen.h"
+#include "pdf/core/document/CutPages.h"
 #include "system/drawing/Shapes.h"
 
 namespace QV::Graphics {
@@ -66,7 +67,7 @@ void CContentPainter::PaintShading(const GraphicsState& state, IDictionary& shad
     constexpr double far = 1e6;
     const qv_rect reach = area ? shape->GetBounds() : qv_rect(-far, -far, 2 * far, 2 * far);
     if (LiesBehindText(qv_quad(reach, true))) return;
-    TakeSteps(shape->GetBounds());
+    TakeShare(shape->GetBounds(), Limits::StepsOfPageGradient);
     const CObjectLayer layer(*this, state, *shape, {});
     target_.FillGeometry(*shape, *brush);
 }
@@ -143,6 +144,7 @@ CContentPainter::Outline CContentPainter::MakeOutline(const GraphicsState& state
     double scale = target_.GetDeviceMatrix().GetMaxScale();
     if (!(scale > 0)) return outline;
     Drawing::StrokeStyle& style = outline.style = PDF::Content::MakeSolidPen(state.stroke);
+    style.rows_left = &stroked_rows_left_;
     const double pixels = GetVisibleWidth(state.stroke, scale, state.adjusts_strokes);
     if (state.stroke.dashes && CanSeeDashes(*state.stroke.dashes, scale)) {
         for (const float dash : *state.stroke.dashes) style.dashes.push_back(dash * scale / pixels);
@@ -176,7 +178,14 @@ void CContentPainter::StrokeShape(const GraphicsState& state, const Drawing::Geo
     const float alpha = in_fill_color ? GetFillAlpha(state) : state.stroke_alpha;
     if (const Drawing::BrushPtr brush = brushes_.MakeBrush(state, color, alpha)) {
         const CPatternArea area(target_, brushes_, color);
+        const std::uint64_t rows = stroked_rows_left_.GetLeft(), refusals = stroked_rows_left_.CountRefusals();
         target_.DrawGeometry(*outline.shape, *brush, outline.width, outline.style);
+        if (stroked_rows_left_.CountRefusals() != refusals) {
+            AddFailure(RenderFailure::TooMuch);
+            CCutPages::Note(service_);
+        }
+        static_cast<void>(
+            PDF::Content::CContentWalker::TakeRunningSteps((rows - stroked_rows_left_.GetLeft()) / Limits::RowsOfStep));
     }
     target_.SetTransform(user);
 }

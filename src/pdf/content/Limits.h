@@ -28,6 +28,8 @@ constexpr std::uint64_t OperandsOfOperator = 100'000;
 constexpr std::uint64_t InlineOutput = 256 << 20;
 /// Bytes of content that are read once more for the same reason.
 constexpr std::uint64_t DoubtfulBytes = 16 << 20;
+/// Letters of one page that are kept as they come; of those behind them each place has one, and there are so many.
+constexpr std::uint64_t UncheckedGlyphs = 500'000, FurtherGlyphs = 1'000'000;
 /// `q` without its `Q`.
 constexpr std::uint32_t SavedStates = 10'000;
 /// Bytes of content that are kept read for each document.

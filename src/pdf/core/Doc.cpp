@@ -1,5 +1,6 @@
 #include "pdf/core/Doc.h"
 
+#include "pdf/core/document/CutPages.h"
 #include "pdf/core/document/ImportBudget.h"
 #include "platform/Log.h"
 #include "platform/files/FileSystem.h"
@@ -76,7 +77,7 @@ void CDoc::RemoveViewer(Viewer::IUndoOwner& viewer)
 
 bool CDoc::IsAbridged() const
 {
-    return CImportBudget::HasRefused(*dom_);
+    return CImportBudget::HasRefused(*dom_) || CCutPages::HasAny(*dom_);
 }
 
 void CDoc::Reset()

@@ -4,6 +4,7 @@
 #include "system/drawing/BrushReader.h"
 #include "system/drawing/Clips.h"
 #include "system/drawing/GlyphMasks.h"
+#include "system/drawing/Limits.h"
 #include "system/drawing/RowPainting.h"
 
 namespace QV::Drawing {
@@ -283,9 +284,16 @@ void BitmapTarget::DrawGeometry(const Geometry& geometry, const Brush& brush, do
     GetClips().Prepare(box);
     const auto widen = [&](Coverage coverage) {
         rasterizer_.Reset(box, coverage);
+        rasterizer_.LimitEdges(Limits::StrokedEdges);
         return WidenStroke(geometry, matrix, width, style, PixelTolerance, rasterizer_, &visible);
     };
-    if (widen(GetCoverage(state_.is_aliased)) && !state_.is_aliased) widen(Coverage::Points);
+    const bool has_folds = widen(GetCoverage(state_.is_aliased));
+    CStepBudget own(Limits::StrokedRows);
+    CStepBudget& rows_left = style.rows_left ? *style.rows_left : own;
+    const std::uint64_t rows = rasterizer_.CountRows();
+    if (!rows_left.TryTake(rows)) return;
+    if (has_folds && !state_.is_aliased && rows_left.TryTake(rows * Rasterizer::PointsPerPixel))
+        widen(Coverage::Points);
     Fill(FillRule::NonZero, colors, nullptr);
 }
 

@@ -13,6 +13,14 @@ constexpr std::int64_t BitmapPixels = std::int64_t(1) << 28;
 /// shapes, and where each has a colour of its own, each takes about one kilobyte.
 constexpr std::uint64_t PrintedPage = std::uint64_t(3) << 29;
 
+/// Rows of pixels that the edges of outlines cross, each for itself, while one is drawn. A thousand million take some
+/// seconds.
+constexpr std::uint64_t StrokedRows = 1'000'000'000;
+/// Of one outline, some twenty bytes each.
+constexpr std::size_t StrokedEdges = 1 << 23;
+/// Lines in the round corners and ends of one outline; what comes later has straight ones.
+constexpr std::size_t RoundedLines = 2'000'000;
+
 /// Of the edges of polygons that are combined, in one go. A million take some seconds.
 constexpr std::uint64_t Crossings = 1'000'000;
 

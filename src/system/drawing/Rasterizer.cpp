@@ -12,8 +12,10 @@ void Rasterizer::Reset(const PixelRect& box, Coverage coverage)
     is_aliased_ = coverage != Coverage::Area;
     counted_ = {INT32_MAX, -1};
     edges_.clear();
+    most_edges_ = SIZE_MAX;
     top_ = INFINITY;
     bottom_ = -INFINITY;
+    rows_ = 0;
     if (!is_sweeping_) return;
     // The last sweep was broken off.
     std::fill(areas_.begin(), areas_.end(), 0.0f);
@@ -75,7 +77,10 @@ void Rasterizer::AddClipped(double x0, double y0, double x1, double y1, float di
         // Flatter ones cover nothing, and their slope would be endless. Those that pass a centre are counted all the
         // same where nothing but centres counts.
         if (is_aliased_ ? FindCenter(float(ay)) >= FindCenter(float(by)) : !(float(by) - float(ay) > 1e-6f)) return;
+        constexpr double no_budget = 1e18;
+        if (edges_.size() >= most_edges_) return void(rows_ = no_budget);
         edges_.push_back({float(inside(ax)), float(ay), float(inside(bx)), float(by), direction});
+        rows_ += by - ay + 1;
         top_ = std::min(top_, float(ay));
         bottom_ = std::max(bottom_, float(by));
     };

@@ -9,7 +9,8 @@ namespace QV::Drawing {
 enum class Coverage : std::uint8_t {
     /// By its area. Areas that lie over each other add up there, so that a shape of many small folds looks bold.
     Area,
-    /// Whole when its centre lies inside, and else not at all, so that neighbours which share an edge share no pixel and
+    /// Whole when its centre lies inside, and else not at all, so that neighbours which share an edge share no pixel
+    /// and
     /// leave none out.
     Center,
     /// By many points in it: right for folds as well, but slower and less smooth than the area.
@@ -28,12 +29,20 @@ public:
     /// Only pixels inside `box` are of interest.
     explicit Rasterizer(const PixelRect& box = {}, Coverage coverage = Coverage::Area) { Reset(box, coverage); }
     void Reset(const PixelRect& box, Coverage coverage = Coverage::Area);
+    /// Of the next shape: those beyond are left out, and `CountRows` answers more than any budget has.
+    void LimitEdges(std::size_t count) { most_edges_ = count; }
 
     void BeginFigure(const qv_point& start, bool filled) override;
     void AddLine(const qv_point& end) override;
     void EndFigure(bool closed) override;
     /// A closed polygon, whatever its direction.
     void AddEdge(const qv_point& from, const qv_point& to);
+
+    /// Rows of cells that the edges cross, each for itself: what sweeping costs.
+    std::uint64_t CountRows() const { return std::uint64_t(rows_); }
+
+    /// In each direction, where points are counted.
+    static constexpr std::int32_t PointsPerPixel = 8;
 
     /// `row` (y, first x, coverage, count) is called for each row that has any; coverage is 1 to 255 somewhere in it.
     template<class Row>
@@ -67,9 +76,6 @@ private:
     std::int32_t FindMarkedBlock(const std::uint64_t* marks, std::int32_t block) const;
     bool ReadRow(std::int32_t row, FillRule rule, std::int32_t& first, std::int32_t& count);
 
-    /// In each direction.
-    static constexpr std::int32_t PointsPerPixel = 8;
-
     /// In cells: pixels, or the points in them.
     PixelRect box_;
     std::int32_t cells_per_pixel_ = 1;
@@ -78,7 +84,9 @@ private:
     qv_point start_, current_;
     bool is_filled_ = true;
     std::vector<Edge> edges_;
+    std::size_t most_edges_ = SIZE_MAX;
     float top_ = INFINITY, bottom_ = -INFINITY;
+    double rows_ = 0;
 
     std::vector<std::uint32_t> sorted_;
     std::vector<std::uint32_t> band_ends_;

@@ -1,11 +1,17 @@
 #include "system/drawing/Stroke.h"
 
+#include "system/drawing/Limits.h"
+
+#include <optional>
+
 namespace QV::Drawing {
 
 namespace {
 
 /// More pieces than this in sight are no pattern any more but a grey line.
 constexpr std::size_t MostDashes = 100'000;
+/// Of a figure in one go: each takes several times its room.
+constexpr std::size_t MostPoints = 1'000'000;
 
 qv_point Normal(const qv_point& direction, double length)
 {
@@ -158,6 +164,7 @@ private:
         double sweep = std::atan2(from.y, from.x) - std::atan2(to.y, to.x);
         if (sweep <= 1e-9) sweep += 2 * std::numbers::pi;
         const int steps = int(std::ceil(sweep / arc_step_));
+        if (!rounded_lines_.TryTake(std::uint64_t(steps))) return;
         const double angle = -sweep / steps, cosine = std::cos(angle), sine = std::sin(angle);
         qv_point offset = from;
         for (int step = 1; step < steps; ++step) {
@@ -192,6 +199,7 @@ private:
     std::vector<qv_point> directions_;
     std::vector<double> lengths_;
     std::size_t folds_ = 0;
+    CStepBudget rounded_lines_{Limits::RoundedLines};
     bool is_first_ = true;
 };
 
@@ -241,9 +249,28 @@ public:
         if (!(offset_ >= 0)) offset_ = std::isfinite(offset_) ? offset_ + period_ : 0;
     }
 
-    void BeginFigure(const qv_point& start, bool) override { points_.assign(1, start); }
-    void AddLine(const qv_point& end) override { points_.push_back(end); }
+    void BeginFigure(const qv_point& start, bool) override
+    {
+        points_.assign(1, start);
+        start_.reset();
+    }
+    void AddLine(const qv_point& end) override
+    {
+        points_.push_back(end);
+        if (points_.size() < MostPoints) return;
+        // The rest as a figure of its own.
+        if (!start_) start_ = points_.front();
+        StrokePoints(false);
+        points_.assign(1, end);
+    }
     void EndFigure(bool closed) override
+    {
+        if (start_ && closed) points_.push_back(*start_);
+        StrokePoints(closed && !start_);
+    }
+
+private:
+    void StrokePoints(bool closed)
     {
         if (!dashes_.empty() && CanShowDashes(closed))
             StrokeDashes(closed);
@@ -251,7 +278,6 @@ public:
             pen_.Stroke(points_, closed, style_.start_cap, style_.end_cap);
     }
 
-private:
     bool CanShowDashes(bool closed) const
     {
         const double count = GetVisibleLength(closed) / period_ * double(dashes_.size());
@@ -330,6 +356,8 @@ private:
     double period_ = 0;
     double offset_ = 0;
     std::vector<qv_point> points_;
+    /// Of the whole figure, where it is drawn in parts.
+    std::optional<qv_point> start_;
     std::vector<qv_point> piece_;
 };
 

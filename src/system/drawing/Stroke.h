@@ -23,6 +23,8 @@ struct StrokeStyle {
     double dash_offset = 0;
     /// May count the dashes of many strokes together. Lines are solid once it is used up.
     CStepBudget* dashes_left = nullptr;
+    /// May count the rows of pixels that the edges of many outlines cross. One that would cross more is left out.
+    CStepBudget* rows_left = nullptr;
 
     double GetMiterLimit() const { return miter_limit >= 1 ? miter_limit : 10; }
 };

@@ -29,18 +29,34 @@ static std::u16string_view GetKey(const XML::Node& resource)
 }
 
 CResourceMap::CResourceMap(SMarkup dictionary, const ISmartPtr<CResourceMap>& part)
-    : folder_(dictionary.folder),
+    : dictionary_(std::move(dictionary)),
       part_(part)
+{}
+
+template<class Use>
+void CResourceMap::ForEachEntry(Use use) const
 {
-    for (XML::Node* child = dictionary.node->GetFirstChild(); child; child = child->GetNextSibling())
-        if (const std::u16string_view key = GetKey(*child); !key.empty()) entries_[key] = child;
+    for (XML::Node* child = dictionary_.node->GetFirstChild(); child; child = child->GetNextSibling())
+        if (const std::u16string_view key = GetKey(*child); !key.empty()) use(key, *child);
 }
 
 SMarkup CResourceMap::Find(std::u16string_view key) const
 {
     if (const SMarkup found = part_ ? part_->Find(key) : SMarkup()) return found;
-    const auto found = entries_.find(key);
-    return found == entries_.end() ? SMarkup() : SMarkup{found->second, folder_};
+    // Thousands of pages may each ask a large dictionary for one brush.
+    constexpr std::uint32_t few = 4;
+    XML::Node* found = nullptr;
+    if (questions_ < few) {
+        ++questions_;
+        ForEachEntry([&](std::u16string_view own, XML::Node& resource) {
+            if (own == key) found = &resource;
+        });
+    } else {
+        if (entries_.empty())
+            ForEachEntry([&](std::u16string_view own, XML::Node& resource) { entries_[own] = &resource; });
+        if (const auto known = entries_.find(key); known != entries_.end()) found = known->second;
+    }
+    return found ? SMarkup{found, dictionary_.folder} : SMarkup();
 }
 
 ISmartPtr<CResourceMap> CResourceStack::FindPart(const std::string& name)

@@ -33,8 +33,13 @@ public:
     SMarkup Find(std::u16string_view key) const;
 
 private:
-    std::string folder_;
-    std::map<std::u16string_view, XML::Node*> entries_;
+    template<class Use>
+    void ForEachEntry(Use use) const;
+
+    SMarkup dictionary_;
+    /// Made once somebody asks more than a few times.
+    mutable std::map<std::u16string_view, XML::Node*> entries_;
+    mutable std::uint32_t questions_ = 0;
     ISmartPtr<CResourceMap> part_;
 };
 

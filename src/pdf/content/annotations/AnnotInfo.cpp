@@ -4,6 +4,7 @@
 #include "pdf/content/annotations/AnnotPages.h"
 #include "pdf/content/annotations/Annotation.h"
 #include "pdf/content/interpreter/ContentBounds.h"
+#include "pdf/content/interpreter/ContentWalker.h"
 #include "pdf/content/operators/NamedResources.h"
 #include "pdf/content/xoforms/ContentCache.h"
 #include "pdf/core/DocProps.h"
@@ -237,11 +238,13 @@ bool CAnnotInfo::KnowsItsText() const
 
 bool CAnnotInfo::IsLost(const SAppearance& stored) const
 {
-    if (!stored.form || !(type_ & DrawnKinds)) return false;
+    // Where a page has had its share, what the file has will do.
+    if (!stored.form || !(type_ & DrawnKinds) || !Content::CContentWalker::TakeRunningSteps(1)) return false;
     IStreamObject& form = *stored.form;
     IDictionary* resources = form.GetDictionary("Resources");
     try {
         const ISmartPtr<Content::CContentStream> content = Content::GetSharedContent(form, resources);
+        static_cast<void>(Content::CContentWalker::TakeRunningSteps(content->GetOperators().size()));
         if (Content::HasAllResources(*content, resources)) return false;
         // Some name those of the page.
         IDictionary* page = FindAnnotationPage(annotation_);

@@ -3,6 +3,7 @@
 #include "pdf/content/annotations/AnnotInfo.h"
 #include "pdf/content/annotations/AnnotRemoval.h"
 #include "pdf/content/drawing/PDFGraphics.h"
+#include "pdf/content/interpreter/ContentWalker.h"
 #include "pdf/content/xoforms/XOForm.h"
 
 namespace QV::PDF {
@@ -46,6 +47,10 @@ bool CPage::FlattenAnnotations(std::uint32_t mask, IDictionary* only, bool rollo
     mask &= ~(AnnotationType::Popup | AnnotationType::Reply);
     IArray* annotations = GetObject().GetArray("Annots");
     if (!annotations) return false;
+    // Thousands of annotations may each have an appearance of a million operators.
+    Content::IContentReceiver nobody;
+    Content::CContentWalker share(nobody, GetService());
+    const Content::CContentWalker::CInside inside(share);
     AnnotSet heads, selected;
     for (std::uint32_t index = 0; index < annotations->GetCount(); ++index) {
         IDictionary* annotation = annotations->GetDictionary(index);

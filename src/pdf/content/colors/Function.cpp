@@ -124,6 +124,7 @@ CPDFFunctionStitching::CPDFFunctionStitching(IDictionary& dictionary)
     }
     // Bounds for n functions are n - 1; too few serve the first ones.
     if (bounds_.size() + 1 > pieces_.size()) bounds_.resize(pieces_.empty() ? 0 : pieces_.size() - 1);
+    are_bounds_sorted_ = std::ranges::is_sorted(bounds_);
     pieces_.resize(std::min(pieces_.size(), bounds_.size() + 1));
     while (encode_.size() < 2 * pieces_.size()) encode_.push_back(float(encode_.size() % 2));
 }
@@ -132,9 +133,12 @@ bool CPDFFunctionStitching::Evaluate(std::span<const float> inputs, FunctionNumb
 {
     if (inputs.size() != 1 || pieces_.empty()) return false;
     const float value = ClampInput(inputs[0], 0);
-    std::size_t piece = 0;
-    for (std::size_t index = 0; index < bounds_.size(); ++index)
-        if (bounds_[index] <= value) piece = index + 1;
+    // Behind the last bound that isn't larger, in whatever order they stand.
+    std::size_t piece = bounds_.size();
+    if (are_bounds_sorted_)
+        piece = std::size_t(std::ranges::upper_bound(bounds_, value) - bounds_.begin());
+    else
+        while (piece > 0 && !(bounds_[piece - 1] <= value)) --piece;
     const float low = piece == 0 ? (domain_.size() > 1 ? domain_[0] : 0) : bounds_[piece - 1];
     const float high = piece == bounds_.size() ? (domain_.size() > 1 ? domain_[1] : 1) : bounds_[piece];
     const float from = encode_[2 * piece], to = encode_[2 * piece + 1];

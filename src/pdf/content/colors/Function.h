@@ -59,6 +59,7 @@ public:
 private:
     std::vector<std::unique_ptr<CPDFFunction>> pieces_;
     FunctionNumbers bounds_, encode_;
+    bool are_bounds_sorted_ = true;
 };
 
 class CPDFFunctionSampled final : public CPDFFunction {

@@ -4,6 +4,7 @@
 #include "pdf/content/operators/ContentResources.h"
 #include "pdf/content/xoforms/ContentCache.h"
 #include "pdf/core/DOMService.h"
+#include "pdf/core/document/CutPages.h"
 #include "pdf/core/objects/ValueConversions.h"
 #include "platform/Log.h"
 
@@ -53,6 +54,7 @@ bool CContentWalker::TakeSteps(std::uint64_t steps)
     // Less costly content would go on for long.
     operators_left_ = CStepBudget(0);
     is_cut_off_ = true;
+    CCutPages::Note(service_);
     return false;
 }
 

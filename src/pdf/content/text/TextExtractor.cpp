@@ -1,11 +1,13 @@
 #include "pdf/content/text/TextExtractor.h"
 
+#include "pdf/content/Limits.h"
 #include "pdf/content/text/PageGaps.h"
 #include "pdf/core/DOMService.h"
 #include "pdf/core/LayerUse.h"
 #include "platform/text/Ligatures.h"
 
 #include <numbers>
+#include <unordered_set>
 
 namespace QV::PDF::Content {
 
@@ -95,6 +97,7 @@ private:
     std::u16string ReadText(const ShownGlyph& glyph) const;
     const Direction& GetDirection(const qv_matrix& matrix, bool is_vertical);
     bool IsDuplicate(const std::u16string& text, const qv_rect& box) const;
+    bool CanKeep(const TextGlyph& glyph, double angle);
     void Append(TextLine& line);
     std::uint32_t KeepOrigin(const TextOrigin& origin);
 
@@ -117,6 +120,9 @@ private:
     std::optional<FontMeasures> measures_;
     /// Of the glyph before, which may have been dropped.
     std::u16string previous_text_;
+    /// Those that were kept, and the places of the later ones.
+    std::uint64_t kept_count_ = 0;
+    std::unordered_set<std::string> later_ones_;
     /// Tells glyphs apart when their places aren't kept.
     std::uint32_t glyph_count_ = 0;
 
@@ -149,6 +155,19 @@ const CTextExtractor::Direction& CTextExtractor::GetDirection(const qv_matrix& m
 bool CTextExtractor::IsDuplicate(const std::u16string& text, const qv_rect& box) const
 {
     return !text.empty() && text == previous_text_ && IsDrawnAgain(lines_.GetPreviousBox(), box);
+}
+
+/// A letter takes some hundred bytes until its line is done, and a tiny file can show millions in one place.
+bool CTextExtractor::CanKeep(const TextGlyph& glyph, double angle)
+{
+    if (++kept_count_ <= Limits::UncheckedGlyphs) return true;
+    const double place[] = {glyph.box.x, glyph.box.y, glyph.box.width, glyph.box.height, angle};
+    std::string key(reinterpret_cast<const char*>(place), sizeof place);
+    key.append(reinterpret_cast<const char*>(glyph.text.data()), glyph.text.size() * sizeof(char16_t));
+    if (!later_ones_.insert(std::move(key)).second) return false;
+    if (later_ones_.size() < Limits::FurtherGlyphs) return true;
+    walker_.TakeSteps(std::numeric_limits<std::uint64_t>::max());
+    return false;
 }
 
 /// Its number for `ExtractedText`.
@@ -184,7 +203,7 @@ void CTextExtractor::ShowGlyph(const ShownGlyph& shown)
     glyph.box.Transform(upright);
     const bool is_duplicate = options_ & TextOption::DropDuplicates && IsDuplicate(glyph.text, glyph.box);
     previous_text_ = glyph.text;
-    if (is_duplicate) return;
+    if (is_duplicate || !CanKeep(glyph, direction.angle)) return;
     glyph.number = with_places_ && !part_ ? KeepOrigin(shown.origin) : ++glyph_count_;
     glyph.widest_gap = WidestLetterGap * measures_->shape.height * std::hypot(to_lines.a, to_lines.b);
     lines_.Add(std::move(glyph), direction.angle, cell.GetOrigin().Transformed(to_lines));
