@@ -362,7 +362,7 @@ void CDocProps::UpdateMetadata()
     if (level && !HasSignaturesInFile()) KeepInfoToPart(GetInfo(), level >> 4);
     const StreamPtr updated = CreateMemoryStream();
     MakeUpdatedPacket()->Save(*updated);
-    SetMetadataStream(GetCatalog(), updated);
+    SetDocumentMetadata(*this, updated);
     // When the level is taken away later, the next save has to remove the claim.
     if (level) options_.update_metadata = true;
 }

@@ -206,6 +206,16 @@ TEST(DocProps, MetadataInEveryEncoding)
     }
 }
 
+TEST(DocProps, PagesKeepMetadataThatTheyShareWithTheDocument)
+{
+    SOpened file("/Metadata 4 0 R");
+    IDictionary& page = *file.properties.GetPageList().front();
+    page.Set("Metadata", page.GetFactory().MakeReference(file.properties.GetCatalog().GetStream("Metadata")));
+    file.properties.UpdateMetadata();
+    EXPECT_EQ(Tools::ReadAll(*GetMetadataStream(page)), "<a/>");
+    EXPECT_NE(file.properties.GetMetadata(), u"<a/>");
+}
+
 TEST(DocProps, MetadataClaimArchiveLevels)
 {
     const std::string start = "<x:xmpmeta xmlns:x='adobe:ns:meta/'><rdf:RDF "

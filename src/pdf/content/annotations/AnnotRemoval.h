@@ -15,6 +15,9 @@ using AnnotSet = std::unordered_set<IDictionary*>;
 AnnotSet RemoveAnnotations(IDictionary& page, AnnotSet annotations);
 /// Where files let several pages show one annotation: those that still do.
 std::vector<IDictionary*> ListPagesOfShared(IDictionary& annotation);
+/// The annotation, as it may be changed for this page alone: where others show it as well, the page gets a copy. That
+/// one belongs to no field and has no window, since these go on telling what the others show.
+IDictionary& TakeOwnAnnotation(IDictionary& page, IDictionary& annotation);
 /// Takes widgets or fields out of the form, with the fields and groups that have nothing left then. The form would keep
 /// them in the file otherwise, and their pages as well.
 void RemoveFromForm(AnnotSet nodes);

@@ -4,6 +4,7 @@
 #include "pdf/content/Limits.h"
 #include "pdf/content/operators/ContentResources.h"
 #include "pdf/core/DocProps.h"
+#include "pdf/core/objects/OwnParts.h"
 
 #include <set>
 
@@ -40,9 +41,10 @@ std::vector<SDrawn> ListDrawn(const IDictionary& resources)
     return drawn;
 }
 
-/// Calls `action` for each appearance of the page's annotations, with the dictionary and the key that hold it.
-template<class Action>
-void ForEachAppearance(const IDictionary& page, Action action)
+/// Calls `action` for each appearance of the page's annotations, with the dictionary and the key that hold it. `get`
+/// answers the dictionary under a key.
+template<class Get, class Action>
+void ForEachAppearance(const IDictionary& page, Get get, Action action)
 {
     const auto visit = [&](IDictionary& holder) {
         for (std::uint32_t index = 0; index < holder.GetCount(); ++index) {
@@ -52,13 +54,18 @@ void ForEachAppearance(const IDictionary& page, Action action)
     };
     const IArray* annotations = page.GetArray("Annots");
     for (std::uint32_t index = 0; annotations && index < annotations->GetCount(); ++index) {
-        const IDictionary* annotation = annotations->GetDictionary(index);
-        IDictionary* appearances = annotation ? annotation->GetDictionary("AP") : nullptr;
+        IDictionary* annotation = annotations->GetDictionary(index);
+        IDictionary* appearances = annotation ? get(*annotation, "AP") : nullptr;
         if (!appearances) continue;
         visit(*appearances);
         for (const std::string_view kind : {"N", "R", "D"})
-            if (IDictionary* states = appearances->GetDictionary(kind)) visit(*states);
+            if (IDictionary* states = get(*appearances, kind)) visit(*states);
     }
+}
+
+IDictionary* GetAny(IDictionary& owner, std::string_view key)
+{
+    return owner.GetDictionary(key);
 }
 
 /// Learnt in one walk over all pages, which holds until something changes.
@@ -79,7 +86,8 @@ private:
         pages_.clear();
         for (IDictionary* page : service.GetDocProps().GetPageList()) {
             for (IDictionary* resources : CContentResources::ListDictionaries(*page)) Visit(resources, page);
-            ForEachAppearance(*page, [&](IDictionary&, std::string_view, IStreamObject& form) { Visit(&form, page); });
+            ForEachAppearance(*page, GetAny,
+                              [&](IDictionary&, std::string_view, IStreamObject& form) { Visit(&form, page); });
         }
     }
 
@@ -120,7 +128,8 @@ public:
     {
         CPagesOfObjects& pages = service_.GetCache<CPagesOfObjects>();
         Collect(page, pages);
-        ForEachAppearance(page, [&](IDictionary&, std::string_view, IStreamObject& form) { LeadsThere(form, pages); });
+        ForEachAppearance(page, GetAny,
+                          [&](IDictionary&, std::string_view, IStreamObject& form) { LeadsThere(form, pages); });
         return !shared_.empty();
     }
 
@@ -140,11 +149,13 @@ public:
     }
     void CopyAppearances(IDictionary& page)
     {
-        ForEachAppearance(page, [&](IDictionary& holder, std::string_view key, IStreamObject& form) {
-            if (!leads_there_[&form]) return;
-            IStreamObject& copy = Take(form);
-            if (&copy != &form) holder.Set(key, holder.GetFactory().MakeReference(&copy));
-        });
+        // Annotations of other pages may name the same dictionaries.
+        ForEachAppearance(page, GetOwn<IDictionary, IDictionary, std::string_view>,
+                          [&](IDictionary& holder, std::string_view key, IStreamObject& form) {
+                              if (!leads_there_[&form]) return;
+                              IStreamObject& copy = Take(form);
+                              if (&copy != &form) holder.Set(key, holder.GetFactory().MakeReference(&copy));
+                          });
     }
 
     OwnCopies copies;

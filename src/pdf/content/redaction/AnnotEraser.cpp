@@ -148,6 +148,18 @@ void CAnnotEraser::StoreDrawn(IDictionary& annotation) const
     annotation.Set("Rect", RectToArray(storage, drawn->second.rect));
 }
 
+void CAnnotEraser::TakeOwnAnnotations()
+{
+    AnnotSet own;
+    for (IDictionary* annotation : cut_) {
+        IDictionary& copy = TakeOwnAnnotation(page_, *annotation);
+        own.insert(&copy);
+        if (&copy == annotation) continue;
+        if (const auto drawn = drawn_.find(annotation); drawn != drawn_.end()) drawn_[&copy] = drawn->second;
+    }
+    cut_ = std::move(own);
+}
+
 void CAnnotEraser::Erase()
 {
     if (!covered_.empty()) {

@@ -16,6 +16,8 @@ public:
     CAnnotEraser(IDictionary& page, CAreaEraser& eraser) : page_(page), eraser_(eraser) {}
 
     void Examine(IDictionary& annotation, const qv_rect& page_box, std::int32_t page_rotation);
+    /// Before the other one erases: other pages may show the same annotations.
+    void TakeOwnAnnotations();
     /// After the other one has erased.
     void Erase();
 

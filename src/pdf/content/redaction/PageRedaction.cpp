@@ -67,6 +67,7 @@ bool CPage::ApplyRedactions(IDictionary* only)
             annotation_eraser.Examine(*annotation, GetBoxRect(), GetRotate());
     const CTextCopies copies(*GetTextRegion(TextOption::Spaces | TextOption::Lines), eraser.GetRegion());
     RecordResources();
+    annotation_eraser.TakeOwnAnnotations();
     eraser.Erase(GetObject());
     annotation_eraser.Erase();
     copies.Remove(GetObject());

@@ -75,6 +75,16 @@ void SetMetadataStream(IDictionary& owner, const StreamPtr& packet, bool is_new)
     if (owner.GetStream("Metadata") != stream) owner.Set("Metadata", storage.MakeReference(stream));
 }
 
+void SetDocumentMetadata(CDocProps& document, const StreamPtr& packet)
+{
+    IDictionary& catalog = document.GetCatalog();
+    const IStreamObject* old = catalog.GetStream("Metadata");
+    const bool is_shared = old && std::ranges::any_of(document.GetPageList(), [&](IDictionary* page) {
+                               return page->GetStream("Metadata") == old;
+                           });
+    SetMetadataStream(catalog, packet, is_shared);
+}
+
 CCommonDocProps& CDocProps::GetSaveOptions()
 {
     // What the host sets before anybody has looked at the catalog must not give way to the file's claim later.
@@ -181,7 +191,7 @@ void CDocProps::SetMetadata(std::optional<std::u16string_view> packet)
         return;
     }
     const std::string text = ToUtf8(*packet);
-    SetMetadataStream(GetCatalog(), CreateMemoryStream(text.data(), text.size()));
+    SetDocumentMetadata(*this, CreateMemoryStream(text.data(), text.size()));
 }
 
 void EditTexts(IDictionary& information, const DescriptionEdit& edit)

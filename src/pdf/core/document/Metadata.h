@@ -15,6 +15,8 @@ StreamPtr GetMetadataStream(IDictionary& owner);
 /// Stores it without a filter, so that programs find it that know nothing of PDF. With `is_new` the old stream stays as
 /// it is, for others that refer to it.
 void SetMetadataStream(IDictionary& owner, const StreamPtr& packet, bool is_new = false);
+/// That of the document. Pages that refer to the same stream keep what it said.
+void SetDocumentMetadata(CDocProps& document, const StreamPtr& packet);
 
 /// Answers whether it has changed the text. Keywords and names of authors say something by a single word.
 using DescriptionEdit = std::function<bool(std::u16string& text, bool is_keyword)>;

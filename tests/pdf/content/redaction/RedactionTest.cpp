@@ -225,6 +225,34 @@ TEST(Redaction, OtherPagesKeepTheAnnotationsThatTheyShare)
     EXPECT_EQ(SavePlain(*document).find("note"), std::string::npos);
 }
 
+// The same annotation, and another one with the same looks.
+TEST(Redaction, OtherPagesKeepAnnotationsThatAreCut)
+{
+    const std::string page = "<</Type/Page/Parent 2 0 R/MediaBox[0 0 100 100]/Annots";
+    const std::string stamp = "<</Subtype/Stamp/Rect[0 0 100 100]/Contents(note)/AS/On/AP 7 0 R/Popup 10 0 R>>";
+    for (const std::string& other : {std::string("5 0 R"), stamp}) {
+        const auto document = Tools::LoadPDF(
+            Tools::MakePDF({"<</Type/Catalog/Pages 2 0 R>>", "<</Type/Pages/Count 2/Kids[3 0 R 4 0 R]>>",
+                            page + "[5 0 R 10 0 R<</Subtype/Redact/Rect[0 0 50 50]>>]/Contents 6 0 R>>",
+                            page + "[" + other + "]>>", stamp, MakeStreamObject("", "0 g"), "<</N 8 0 R>>",
+                            "<</On 9 0 R>>", MakeStreamObject("/Subtype/Form/BBox[0 0 100 100]", "10 10 80 10 re f"),
+                            "<</Subtype/Popup/Parent 5 0 R/Rect[60 60 90 90]>>"}));
+        const auto read = [&](std::uint32_t index) {
+            IDictionary& shown =
+                *document->GetPages()->GetPage(index)->GetDictionary().GetArray("Annots")->GetDictionary(0);
+            const IString* text = shown.GetString("Contents");
+            return (text ? std::string(text->GetBytes()) + ": " : std::string()) +
+                   Tools::ReadAll(*shown.GetDictionary("AP")->GetDictionary("N")->GetStream("On")->GetDecodedData());
+        };
+        ASSERT_TRUE(document->GetPages()->GetPage(0)->ApplyRedactions());
+        EXPECT_EQ(read(0), "50 10 40 10 re\nf\n ") << other;
+        EXPECT_EQ(read(1), "note: 10 10 80 10 re f") << other;
+        // The window would show the text of the annotation that the other page has.
+        const IArray& left = *document->GetPages()->GetPage(0)->GetDictionary().GetArray("Annots");
+        EXPECT_EQ(left.GetCount(), other == stamp ? 2u : 1u);
+    }
+}
+
 TEST(Redaction, DescriptionsOfFormsAndPicturesGo)
 {
     for (const char* content : {"/Figure <</MCID 1/Alt(secret)>> BDC /X Do EMC", "q 30 0 0 30 10 10 cm /J Do Q",
