@@ -258,15 +258,34 @@ TextRunPtr CTextRuns::FindLineStart(std::size_t next, bool begins_line) const
     return runs_.empty() ? nullptr : runs_[0];
 }
 
-void CTextRuns::Insert(std::uint32_t position, std::u16string_view text, CTextStyle& style)
+/// All lines but the first begin where `start` does.
+std::vector<TextRunPtr> CTextRuns::MakeLines(CTextStyle& style, std::u16string_view text, const TextRun& start)
 {
-    std::vector<TextRunPtr> runs = MakeRuns(style, text);
+    std::vector<TextRunPtr> lines;
+    while (!text.empty()) {
+        const std::size_t length = std::min(text.find(u'\n'), text.size() - 1) + 1;
+        std::vector<TextRunPtr> line = MakeRuns(style, text.substr(0, length));
+        if (!lines.empty() && !line.empty())
+            line.front() = WithPlace(line.front(), {GetPlaceFor(*line.front()->style, start).adjustment, nullptr});
+        std::ranges::move(line, std::back_inserter(lines));
+        text.remove_prefix(length);
+    }
+    return lines;
+}
+
+void CTextRuns::Insert(std::uint32_t position, std::u16string_view source, CTextStyle& style)
+{
+    std::vector<TextRunPtr> runs = MakeRuns(style, source);
     if (runs.empty()) return;
+    // With line feeds at the ends of all lines.
+    std::u16string text;
+    for (const TextRunPtr& run : runs) text += run->text;
     const std::size_t next = FindFirstGlyph(runs_, Split(position));
-    const bool begins_line = BeginsLine(position), ends_line = runs.back()->text.ends_with(u'\n');
+    const bool begins_line = BeginsLine(position), ends_line = text.ends_with(u'\n');
     // To look for it at each letter would take long in long paragraphs.
-    const TextRunPtr start = begins_line || ends_line ? FindLineStart(next, begins_line) : nullptr;
+    const TextRunPtr start = begins_line || text.find(u'\n') != text.npos ? FindLineStart(next, begins_line) : nullptr;
     const auto get_place = [&](const TextRun& run) { return start ? GetPlaceFor(*run.style, *start) : TextPlace(); };
+    if (start && start->place.adjustment != 0) runs = MakeLines(style, text, *start);
     if (begins_line) {
         TextPlace place = get_place(*runs.front());
         if (next == runs_.size()) place = {place.adjustment, nullptr};

@@ -167,6 +167,9 @@ TEST_F(RichTextTest, NewLinesBeginBelowTheirOwn)
         if (position == 6) continue;
         EXPECT_EQ(get_places(), before) << position;
     }
+    // So do several at once, as they are pasted.
+    text.InsertText(3, u"x\r\ny\r\rz", nullptr);
+    for (const std::uint32_t position : {3, 5, 7, 8}) EXPECT_NEAR(GetBoxes(text)[position].x, start, 1e-6) << position;
 }
 
 TEST_F(RichTextTest, LettersThatTheFontLacksGetAnotherOneAndStayOneRun)
