@@ -3,6 +3,7 @@
 #include "pdf/core/Doc.h"
 
 #include "pdf/PDFFiles.h"
+#include "pdf/UndoStacks.h"
 
 using namespace QV;
 using namespace QV::PDF;
@@ -48,4 +49,25 @@ TEST(AutoText, EachPageHasItsOwnFooter)
     for (const std::uint32_t page : {0, 1}) EXPECT_TRUE(document->GetPages()->GetPage(page)->UpdateAutoText());
     for (const std::uint32_t page : {0, 1})
         EXPECT_EQ(document->GetPages()->GetPage(page)->GetText(0), page ? u"2kept" : u"1kept");
+}
+
+TEST(AutoText, UpdatesCanBeUndone)
+{
+    const std::string number = "BT /F 10 Tf /qvautotext<</pattern<FEFFE001>>>BDC (old) Tj EMC ET ";
+    const ISmartPtr<CDoc> document = Tools::LoadPDF(
+        Tools::MakePDF({"<</Type/Catalog/Pages 2 0 R>>", "<</Type/Pages/Count 1/Kids[3 0 R]>>",
+                        "<</Type/Page/Parent 2 0 R/MediaBox[0 0 99 99]/Contents 4 0 R/Resources<</XObject<</X 5 0 R>>"
+                        "/Font<</F<</Type/Font/Subtype/Type1/BaseFont/Courier>>>>>>>>",
+                        Tools::MakeStreamObject("", number + "1 0 0 1 0 50 cm /X Do"),
+                        Tools::MakeStreamObject("/Subtype/Form/BBox[0 0 99 99]", number)}));
+    const ISmartPtr<IPageEx> page = document->GetPages()->GetPage(0);
+    const std::u16string before = page->GetText(0);
+    Tools::CUndoStack stack(document->GetDOMService());
+    {
+        const auto transaction = stack.BeginPDFTransaction();
+        EXPECT_TRUE(page->UpdateAutoText());
+    }
+    EXPECT_EQ(page->GetText(0).find(u"old"), std::u16string::npos);
+    stack.Undo();
+    EXPECT_EQ(page->GetText(0), before);
 }
