@@ -46,14 +46,14 @@ const SWord<VerticalFrame> vertical_frames[] = {{u"bottomMargin", VerticalFrame:
                                                 {u"topMargin", VerticalFrame::TopMargin}};
 
 /// Lengths of drawings are counted in 12,700 to a point.
-double GetLength(const XML::Node* element, std::u16string_view attribute)
+double GetDistance(const XML::Node* element, std::u16string_view attribute)
 {
     return GetIntAttribute(element, attribute).value_or(0) / 12700.0;
 }
 
 double GetExtent(const XML::Node* element, std::u16string_view attribute)
 {
-    return std::max(GetLength(element, attribute), 0.0);
+    return std::max(GetDistance(element, attribute), 0.0);
 }
 
 SEdges GetDistances(const XML::Node& element)
@@ -66,7 +66,7 @@ qv_rect GetRect(const XML::Node& transform, std::u16string_view offset, std::u16
 {
     const XML::Node* place = FindChild(&transform, offset, GraphicNamespace);
     const XML::Node* size = FindChild(&transform, extent, GraphicNamespace);
-    return {GetLength(place, u"x"), GetLength(place, u"y"), GetExtent(size, u"cx"), GetExtent(size, u"cy")};
+    return {GetDistance(place, u"x"), GetDistance(place, u"y"), GetExtent(size, u"cx"), GetExtent(size, u"cy")};
 }
 
 void ReadTransform(Drawing::CGraphicData& graphic, const XML::Node* transform)
@@ -177,7 +177,7 @@ void ReadPosition(CDrawing& drawing, const XML::Node& anchor)
 {
     if (IsTrueValue(GetAttribute(&anchor, u"simplePos").value_or(u""))) {
         const XML::Node* place = FindChild(&anchor, u"simplePos", DrawingNamespace);
-        drawing.simple_position = qv_point{GetLength(place, u"x"), GetLength(place, u"y")};
+        drawing.simple_position = qv_point{GetDistance(place, u"x"), GetDistance(place, u"y")};
     }
     if (const XML::Node* across = FindPosition(anchor, u"positionH")) {
         if (const auto align = GetChildText(*across, u"align"))
@@ -214,7 +214,7 @@ void ReadWrapping(CDrawing& drawing, const XML::Node& anchor)
             drawing.wrap_text =
                 ParseWord<WrapText>(GetAttribute(wrap, u"wrapText").value_or(u""), wrap_texts, WrapText::BothSides);
         for (const XML::Node& point : CElements(FindChild(wrap, u"wrapPolygon", DrawingNamespace)))
-            drawing.wrap_polygon.push_back({GetLength(&point, u"x"), GetLength(&point, u"y")});
+            drawing.wrap_polygon.push_back({GetDistance(&point, u"x"), GetDistance(&point, u"y")});
         return;
     }
 }
