@@ -2,14 +2,38 @@
 
 #include "base/Unicode.h"
 #include "content/RichContent.h"
+#include "fonts/FontTables.h"
 #include "fonts/matching/SystemFaces.h"
 #include "fonts/programs/FontFile.h"
+#include "fonts/programs/TTFTables.h"
 #include "pdf/content/interpreter/TextCodes.h"
 #include "pdf/core/objects/DocObject.h"
 #include "platform/App.h"
 #include "system/text/Analysis.h"
 
 namespace QV::Content {
+
+namespace {
+
+/// Type 1 programs have names for their glyphs but no character map, by which text is measured, shaped and embedded.
+/// The same file always makes the same bytes, so that documents know the font again.
+StreamPtr MakeFileWithCharacters(const IFontFile& type1)
+{
+    std::set<std::string> names;
+    type1.GetGlyphNames(names);
+    CharacterGlyphs characters;
+    for (const std::string& name : names)
+        if (const std::u16string text = FontTables::GetGlyphNameText(name); text.size() == 1)
+            characters[text[0]] = type1.FindNamedText(text);
+    // Few of them have a name for the blank that doesn't break.
+    if (const auto blank = characters.find(u' '); blank != characters.end())
+        characters.try_emplace(u'\u00A0', blank->second);
+    const auto file = CreateMemoryStream();
+    WriteOutlinesAsTrueType(type1, *file, nullptr, &characters, {});
+    return file;
+}
+
+} // namespace
 
 TextFontPtr CTextFont::FromDocument(const ISmartPtr<PDF::IFontEx>& font)
 {
@@ -23,6 +47,7 @@ TextFontPtr CTextFont::FromFile(const StreamPtr& file, std::uint32_t face)
     const auto made = MakeRef<CTextFont>();
     made->program_ = CFontFile::Create(file, {face, {}});
     if (!made->program_ || !made->program_->IsValid()) ThrowError(Error::InvalidFormat);
+    if (made->program_->GetFontKind() == FontKind::Type1) return FromFile(MakeFileWithCharacters(*made->program_));
     made->metrics_ = MakeRef<Graphics::CFontMetrics>(OS::CreateFontFaceFromStream(file, face), SFontChoice{{}, 0});
     return made;
 }

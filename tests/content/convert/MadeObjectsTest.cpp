@@ -8,6 +8,8 @@
 #include "TestTools.h"
 #include "content/ContentTools.h"
 
+#include <fstream>
+
 using namespace QV;
 using namespace QV::Content;
 
@@ -548,4 +550,34 @@ TEST(MadeObjects, ShareTheirMaskInFiles)
     folder.Write("page.pdf", Tools::ReadAll(*file));
     EXPECT_TRUE(folder.Run("qpdf --qdf --object-streams=disable page.pdf - | grep -ac '/Subtype /Image'"));
     EXPECT_EQ(folder.output, "1\n");
+}
+
+TEST(MadeObjects, TextKeepsItsType1Font)
+{
+    std::ifstream font("/usr/share/fonts/type1/urw-base35/Z003-MediumItalic.t1", std::ios::binary);
+    if (!font) GTEST_SKIP() << "the font is not installed";
+    const std::string program(std::istreambuf_iterator<char>(font), {});
+    const auto document = PDF::CDoc::Create();
+    // The second page loads the same file once more.
+    for (int number = 0; number < 2; ++number) {
+        const ISmartPtr<PDF::IPageEx> page = document->GetPages()->AddPage();
+        page->SetMediaBox({0, 0, 300, 100});
+        const auto content = QueryInterface<CRichContent>(page->CreateRichContent(0));
+        ITextStyle& style = content->CreateDefaultTextStyle();
+        style.LoadFontProgram(Tools::MakeStream(program));
+        style.SetFontSize(20);
+        auto& text = Tools::Add<CRichText>(content->GetObjects());
+        text.InsertText(0, u"Größe\u00A0€ 12", &style);
+        text.SetMatrix(qv_matrix::Translation(20, 50));
+    }
+    const StreamPtr file = CreateMemoryStream();
+    document->SaveToStream(file);
+    const Tools::CTempFolder folder;
+    folder.Write("page.pdf", Tools::ReadAll(*file));
+    ASSERT_TRUE(folder.Run("pdffonts page.pdf | tail -n +3"));
+    EXPECT_EQ(std::ranges::count(folder.output, '\n'), 1) << folder.output;
+    EXPECT_NE(folder.output.find("+Z003-MediumItalic "), std::string::npos) << folder.output;
+    EXPECT_NE(folder.output.find(" yes yes yes "), std::string::npos) << folder.output;
+    ASSERT_TRUE(folder.Run("pdftotext -l 1 page.pdf -"));
+    EXPECT_TRUE(folder.output.starts_with("Größe € 12\n")) << folder.output;
 }
