@@ -29,14 +29,15 @@ static std::u16string_view GetKey(const XML::Node& resource)
 }
 
 CResourceMap::CResourceMap(SMarkup dictionary, const ISmartPtr<CResourceMap>& part)
-    : dictionary_(std::move(dictionary)),
+    : dictionary_(dictionary.node),
+      folder_(dictionary.folder),
       part_(part)
 {}
 
 template<class Use>
 void CResourceMap::ForEachEntry(Use use) const
 {
-    for (XML::Node* child = dictionary_.node->GetFirstChild(); child; child = child->GetNextSibling())
+    for (XML::Node* child = dictionary_->GetFirstChild(); child; child = child->GetNextSibling())
         if (const std::u16string_view key = GetKey(*child); !key.empty()) use(key, *child);
 }
 
@@ -56,7 +57,7 @@ SMarkup CResourceMap::Find(std::u16string_view key) const
             ForEachEntry([&](std::u16string_view own, XML::Node& resource) { entries_[own] = &resource; });
         if (const auto known = entries_.find(key); known != entries_.end()) found = known->second;
     }
-    return found ? SMarkup{found, dictionary_.folder} : SMarkup();
+    return found ? SMarkup{found, folder_} : SMarkup();
 }
 
 ISmartPtr<CResourceMap> CResourceStack::FindPart(const std::string& name)

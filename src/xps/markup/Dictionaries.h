@@ -36,7 +36,8 @@ private:
     template<class Use>
     void ForEachEntry(Use use) const;
 
-    SMarkup dictionary_;
+    XML::Node* dictionary_;
+    std::string folder_;
     /// Made once somebody asks more than a few times.
     mutable std::map<std::u16string_view, XML::Node*> entries_;
     mutable std::uint32_t questions_ = 0;

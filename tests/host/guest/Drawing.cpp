@@ -65,7 +65,8 @@ void DrawPicture(IApplication& application)
             remains = context->ContinueRendering(false);
         context->DrawRectangle({0, 0, 10, 10}, {.color = Red}, false);
         context->DrawXFAPage(CFormPage(), nullptr, 0);
-        const std::uint8_t* row = context->CreateBitmapData()->GetRow(5);
+        const auto picture = context->CreateBitmapData();
+        const std::uint8_t* row = picture->GetRow(5);
         for (const int x : {5, 15, 25}) std::printf("%02x%02x%02x ", row[4 * x], row[4 * x + 1], row[4 * x + 2]);
     }
     std::puts("");
