@@ -207,12 +207,13 @@ void CFieldButton::RenameState(IDictionary& widget, const std::string& name)
         states->Remove(old);
     }
     if (!HasOnState(widget)) CFieldAppearance(widget).StoreOnState(name);
-    const bool was_value = Field().GetNameValue("V") == old;
+    // Where it is off, the value belongs to another one of the same name.
+    const bool was_value = Field().GetNameValue("V") == old && widget.GetNameValue("AS") != "Off";
     const auto rename = [&](IDictionary& owner, std::string_view key) {
         if (owner.GetNameValue(key) == old) owner.Set(key, GetFactory().MakeName(name));
     };
     rename(widget, "AS");
-    rename(Field(), "V");
+    if (was_value) rename(Field(), "V");
     rename(Field(), "DV");
     // Others that were on under the same name are off now.
     if (was_value) ShowState(name);

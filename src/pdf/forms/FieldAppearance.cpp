@@ -86,11 +86,17 @@ bool CFieldAppearance::Store()
 void CFieldAppearance::StoreOnState(std::string_view name)
 {
     IDictionary& appearances = EnsureOwnDictionary(widget_, "AP");
-    if (!As<IDictionary>(appearances.Get("N"))) appearances.Set("N", widget_.GetFactory().MakeDictionary());
+    const bool has_states = As<IDictionary>(appearances.Get("N"));
+    if (!has_states) appearances.Set("N", widget_.GetFactory().MakeDictionary());
     IDictionary& states = EnsureOwnDictionary(appearances, "N");
-    states.Set(name, MakeForm([&](CAppearanceBuilder& builder) {
-                   if (!box_.IsEmpty()) DrawSymbolBox(builder, true, false);
-               }));
+    const auto store = [&](std::string_view state, bool is_on) {
+        states.Set(state, MakeForm([&](CAppearanceBuilder& builder) {
+                       if (!box_.IsEmpty()) DrawSymbolBox(builder, is_on, false);
+                   }));
+    };
+    store(name, true);
+    // Without it the box would be gone in other programs once it is off.
+    if (!has_states) store("Off", false);
 }
 
 // Border and background

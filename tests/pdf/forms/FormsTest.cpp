@@ -391,6 +391,19 @@ TEST_F(Forms, NewBoxesShowInAllPrograms)
     button->SetExportValue(0, u"first", false);
     EXPECT_TRUE(button->IsChecked(0));
     EXPECT_EQ(get_widget(*second).GetNameValue("AS"), "Off") << "a tick that the value doesn't know";
+
+    const ISmartPtr<IWidget> third = annotations->CopyWidget(*first, *button);
+    get_widget(*third).Set("AS", get_widget(*third).GetFactory().MakeName("Off"));
+    button->SetExportValue(2, u"third", false);
+    EXPECT_TRUE(button->IsChecked(0)) << "renaming one that is off moves no tick";
+    EXPECT_FALSE(button->IsChecked(2));
+
+    const auto ticked = QueryInterface<IFieldButton>(fields->CreateField(FieldType::Button, u"b"));
+    const ISmartPtr<IWidget> early = annotations->CreateWidget(*ticked);
+    early->SetRect({30, 0, 20, 20});
+    ticked->SetChecked(0, true);
+    document->SaveToStream(CreateMemoryStream());
+    EXPECT_TRUE(get_widget(*early).GetDictionary("AP")->GetDictionary("N")->Get("Off"));
 }
 
 TEST_F(Forms, ResetWhatAListNamesOrAllElse)
