@@ -350,3 +350,76 @@ TEST(RowPainting, FourPixelsAtATimeLookLikeOneByOne)
         EXPECT_EQ(painted, expected);
     }
 }
+
+TEST(Blending, RowsFollowTheFormulas)
+{
+    struct {
+        BlendMode mode;
+        /// Of opaque colours, and where both let something through.
+        Pixel opaque, faint;
+    } constexpr cases[] = {
+        {BlendMode::Multiply, 0xFF1C3C08, 0xE0701080},   {BlendMode::Screen, 0xFFE4D488, 0xE0C440B0},
+        {BlendMode::Overlay, 0xFFC97810, 0xE0C410B0},    {BlendMode::ColorDodge, 0xFFFFFF20, 0xE0C410B0},
+        {BlendMode::ColorBurn, 0xFF081700, 0xE0C41080},  {BlendMode::SoftLight, 0xFFCC7010, 0xE0C41094},
+        {BlendMode::HardLight, 0xFF38A911, 0xE07C10B0},  {BlendMode::Hue, 0xFF00B16A, 0xE06438AE},
+        {BlendMode::Saturation, 0xFFC75827, 0xE0BC147E}, {BlendMode::Color, 0xFF0BAB6B, 0xE06738A7},
+        {BlendMode::Luminosity, 0xFFF56525, 0xE0C41D86},
+    };
+    // Whole groups of pixels and what remains; a clear source leaves all as it is.
+    constexpr std::size_t count = 19;
+    for (const auto& blended : cases) {
+        std::vector<Pixel> sources, pixels, expected;
+        for (std::size_t index = 0; index < count; ++index) {
+            sources.push_back(std::array{0xFF20C080u, 0x80104080u, 0u}[index % 3]);
+            pixels.push_back(std::array{0xFFE05010u, 0xC0C00060u, 0xC0C00060u}[index % 3]);
+            expected.push_back(std::array{blended.opaque, blended.faint, 0xC0C00060u}[index % 3]);
+        }
+        BlendPixels(sources.data(), pixels.data(), count, blended.mode);
+        for (std::size_t index = 0; index < count; ++index)
+            for (int shift = 0; shift < 32; shift += 8)
+                EXPECT_NEAR(int(pixels[index] >> shift & 255), int(expected[index] >> shift & 255), 1)
+                    << int(blended.mode) << ", " << index;
+    }
+    // White stays white however dark it is burnt, also where it lets something through.
+    Pixel white = 0xF9F9F9F9;
+    const Pixel black = 0xFF000000;
+    BlendPixels(&black, &white, 1, BlendMode::ColorBurn);
+    EXPECT_EQ(white, 0xFFF9F9F9);
+}
+
+static void ExpectSame(const Brush& first, const Brush& second)
+{
+    const ISmartPtr<Bitmap> pictures[] = {Bitmap::Create({90, 70}), Bitmap::Create({90, 70})};
+    const Brush* const brushes[] = {&first, &second};
+    for (int index = 0; index < 2; ++index)
+        Target::CreateForBitmap(pictures[index])
+            ->FillGeometry(*Geometry::CreateRectangle({0, 0, 90, 70}), *brushes[index]);
+    for (int y = 0; y < 70; ++y)
+        for (int x = 0; x < 90; ++x)
+            ASSERT_EQ(pictures[0]->GetPixels(y)[x], pictures[1]->GetPixels(y)[x]) << x << ", " << y;
+}
+
+TEST(Brushes, TurnedTilesMeetAsInOnePicture)
+{
+    const ISmartPtr<Bitmap> tile = Bitmap::Create({5, 3}), whole = Bitmap::Create({200, 201});
+    for (int y = 0; y < 201; ++y)
+        for (int x = 0; x < 200; ++x)
+            tile->GetPixels(y % 3)[x % 5] = whole->GetPixels(y)[x] = 0xFF000000u + Pixel(y % 3 * 90 + x % 5 * 0x2A00);
+    for (const double angle : {30.0, 200.0}) {
+        const qv_matrix turned = qv_matrix::Scaling(1.25, 0.75) * qv_matrix::Rotation(angle);
+        const BrushPtr tiles = Brush::CreateBitmap(tile, Extend::Wrap, Extend::Wrap, Sampling::Linear);
+        const BrushPtr all = Brush::CreateBitmap(whole, Extend::Clamp, Extend::Clamp, Sampling::Linear);
+        tiles->SetTransform(turned);
+        // Its middle lies on the corner.
+        all->SetTransform(qv_matrix::Translation(-100, -99) * turned);
+        ExpectSame(*tiles, *all);
+    }
+}
+
+TEST(Brushes, CirclesInEachOtherGoBothWays)
+{
+    const std::vector<GradientStop> stops{{0, Black}, {0.25f, Red}, {1, White}};
+    const std::vector<GradientStop> back{{0, White}, {0.75f, Red}, {1, Black}};
+    ExpectSame(*Brush::CreateRadial({30, 30}, 5, {50, 40}, 60, stops, Extend::Clamp),
+               *Brush::CreateRadial({50, 40}, 60, {30, 30}, 5, back, Extend::Clamp));
+}

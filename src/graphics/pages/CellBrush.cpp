@@ -35,6 +35,7 @@ Drawing::BrushPtr MakeCellBrush(Drawing::Target& filled, const CellGrid& wanted,
             draw(*target, shifted);
         }
     }
+    if (target->TakeTouchedBox().IsEmpty()) return nullptr;
     if (is_alone) grid.extend_x = grid.extend_y = Drawing::Extend::None;
     const Drawing::BrushPtr brush =
         Drawing::Brush::CreateBitmap(picture, grid.extend_x, grid.extend_y, Drawing::Sampling::Linear);

@@ -52,7 +52,7 @@ struct CellGrid {
     Drawing::Extend extend_x = Drawing::Extend::Wrap, extend_y = Drawing::Extend::Wrap;
 };
 
-/// All cells as a picture that repeats, in the target's units.
+/// All cells as a picture that repeats, in the target's units. Null when nothing is drawn.
 Drawing::BrushPtr MakeCellBrush(Drawing::Target& target, const CellGrid& grid, const DrawContent& draw);
 
 /// The cells that meet an area in the target's units, to be drawn one by one: large ones stay sharp this way.

@@ -129,22 +129,7 @@ void BitmapTarget::ReadBelow(std::size_t layer, std::int32_t y, std::int32_t x, 
     // What takes the place of its elder siblings doesn't see them either.
     if (layers_[layer - 1].kind.knocks_out) return;
     const Pixel* pixels = layers_[layer - 1].surface->GetPixels(x, y);
-    for (std::int32_t index = 0; index < count; ++index) below[index] = Over(pixels[index], below[index]);
-}
-
-/// Puts pixels in the place of others by their shape, however faint they are. They hold the opacity.
-static void ReplacePixels(const Pixel* source, Pixel* pixels, const std::uint8_t* coverage, std::int32_t count,
-                          std::uint8_t opacity)
-{
-    for (std::int32_t index = 0; index < count; ++index) {
-        const std::uint32_t shape = (source[index] >> 24) * coverage[index];
-        if (shape == 0) continue;
-        if (shape >= opacity * 255u)
-            pixels[index] = source[index];
-        else
-            pixels[index] =
-                ScalePixel(source[index], coverage[index]) + ScalePixel(pixels[index], 255 - shape / opacity);
-    }
+    BlendPixels(pixels, below, count, BlendMode::Normal);
 }
 
 /// Where it matters what lies there.
@@ -159,26 +144,25 @@ void BitmapTarget::BlendRow(std::int32_t y, std::int32_t x, const Pixel* source,
     const std::size_t size = std::size_t(count);
     row_pixels_.resize(size);
     if (!kind.sees_below) {
-        for (std::size_t index = 0; index < size; ++index)
-            row_pixels_[index] = ScalePixel(source[index], coverage[index]);
+        ScaleRow(source, coverage, count, row_pixels_.data());
         return BlendPixels(row_pixels_.data(), pixels, count, state_.blend);
     }
     row_below_.resize(size);
     ReadBelow(layers_.size() - 1, y, x, count, row_below_.data());
     row_sums_ = row_below_;
-    for (std::size_t index = 0; index < size; ++index) {
-        row_pixels_[index] = kind.knocks_out ? source[index] : ScalePixel(source[index], coverage[index]);
-        if (!kind.knocks_out) row_sums_[index] = Over(pixels[index], row_below_[index]);
+    Pixel* const sums = row_sums_.data();
+    if (kind.knocks_out) {
+        BlendPixels(source, sums, count, state_.blend);
+        TakeOutRow(sums, row_below_.data(), source, count);
+        return ReplacePixels(sums, pixels, coverage, count, opacity);
     }
-    BlendPixels(row_pixels_.data(), row_sums_.data(), count, state_.blend);
-    for (std::size_t index = 0; index < size; ++index) {
-        const Pixel shown = row_pixels_[index];
-        const std::uint32_t alpha = (kind.knocks_out ? shown : Over(shown, pixels[index])) >> 24;
-        // What is clear leaves all as it was.
-        row_sums_[index] = shown >> 24 ? TakeOut(row_sums_[index], row_below_[index], alpha) : 0;
-        if (!kind.knocks_out && shown >> 24) pixels[index] = row_sums_[index];
-    }
-    if (kind.knocks_out) ReplacePixels(row_sums_.data(), pixels, coverage, count, opacity);
+    ScaleRow(source, coverage, count, row_pixels_.data());
+    BlendPixels(pixels, sums, count, BlendMode::Normal);
+    BlendPixels(row_pixels_.data(), sums, count, state_.blend);
+    // Their alphas are what they will be.
+    BlendPixels(row_pixels_.data(), pixels, count, BlendMode::Normal);
+    TakeOutRow(sums, row_below_.data(), pixels, count);
+    std::copy_n(sums, count, pixels);
 }
 
 /// Fills what the rasterizer holds.
@@ -396,8 +380,7 @@ void BitmapTarget::ComposeLayer(const Layer& layer, const PixelRect& box)
             PaintColors(pixels, source, false, coverage, count);
             continue;
         }
-        for (std::int32_t index = 0; index < count; ++index)
-            row_pixels_[std::size_t(index)] = ScalePixel(source[index], opacity);
+        ScaleRow(source, opacity, count, row_pixels_.data());
         BlendRow(y, x, row_pixels_.data(), coverage, count, opacity);
         GetSurface().NoteColors(pixels, count);
     }

@@ -9,133 +9,159 @@ namespace QV::Drawing {
 
 namespace {
 
-struct RGB {
-    float r, g, b;
-};
+// All loops go through their pixels without a branch, and become part of the function that is there for each kind of
+// processor: so they take as many pixels at a time as it can.
 
-RGB Unmultiply(Pixel pixel, float alpha)
-{
-    const float factor = alpha > 0 ? 1 / (alpha * 255) : 0;
-    return {float(pixel >> 16 & 255) * factor, float(pixel >> 8 & 255) * factor, float(pixel & 255) * factor};
-}
+using Int = std::int32_t;
 
-float BlendChannel(float b, float s, BlendMode mode)
+template<class MakePixel>
+void BlendEach(const Pixel* source, Pixel* backdrop, Int count, MakePixel&& make)
 {
-    switch (mode) {
-    case BlendMode::ColorDodge: return b <= 0 ? 0 : s >= 1 ? 1 : std::min(1.0f, b / (1 - s));
-    case BlendMode::ColorBurn: return b >= 1 ? 1 : s <= 0 ? 0 : 1 - std::min(1.0f, (1 - b) / s);
-    case BlendMode::SoftLight: {
-        if (s <= 0.5f) return b - (1 - 2 * s) * b * (1 - b);
-        const float d = b <= 0.25f ? ((16 * b - 12) * b + 4) * b : std::sqrt(b);
-        return b + (2 * s - 1) * (d - b);
-    }
-    default: return s;
-    }
-}
-
-float Luminosity(const RGB& color)
-{
-    return 0.3f * color.r + 0.59f * color.g + 0.11f * color.b;
-}
-
-RGB WithLuminosity(RGB color, float luminosity)
-{
-    const float shift = luminosity - Luminosity(color);
-    color = {color.r + shift, color.g + shift, color.b + shift};
-    const float low = std::min({color.r, color.g, color.b}), high = std::max({color.r, color.g, color.b});
-    const auto pull = [&](float factor) {
-        const auto channel = [&](float value) { return luminosity + (value - luminosity) * factor; };
-        color = {channel(color.r), channel(color.g), channel(color.b)};
-    };
-    if (low < 0) pull(luminosity / (luminosity - low));
-    if (high > 1) pull((1 - luminosity) / (high - luminosity));
-    return color;
-}
-
-float GetSaturation(const RGB& color)
-{
-    return std::max({color.r, color.g, color.b}) - std::min({color.r, color.g, color.b});
-}
-
-RGB WithSaturation(const RGB& color, float saturation)
-{
-    const float low = std::min({color.r, color.g, color.b}), range = GetSaturation(color);
-    if (range <= 0) return {0, 0, 0};
-    const auto channel = [&](float value) { return (value - low) * saturation / range; };
-    return {channel(color.r), channel(color.g), channel(color.b)};
-}
-
-RGB BlendColors(const RGB& b, const RGB& s, BlendMode mode)
-{
-    switch (mode) {
-    case BlendMode::Hue: return WithLuminosity(WithSaturation(s, GetSaturation(b)), Luminosity(b));
-    case BlendMode::Saturation: return WithLuminosity(WithSaturation(b, GetSaturation(s)), Luminosity(b));
-    case BlendMode::Color: return WithLuminosity(s, Luminosity(b));
-    case BlendMode::Luminosity: return WithLuminosity(b, Luminosity(s));
-    default: return {BlendChannel(b.r, s.r, mode), BlendChannel(b.g, s.g, mode), BlendChannel(b.b, s.b, mode)};
-    }
-}
-
-Pixel BlendPixel(Pixel source, Pixel backdrop, BlendMode mode)
-{
-    const float as = float(source >> 24) / 255, ab = float(backdrop >> 24) / 255;
-    const RGB mixed = BlendColors(Unmultiply(backdrop, ab), Unmultiply(source, as), mode);
-    const auto channel = [&](int shift, float value) {
-        const float sum =
-            (1 - as) * float(backdrop >> shift & 255) + (1 - ab) * float(source >> shift & 255) + as * ab * value * 255;
-        return Pixel(std::clamp(sum + 0.5f, 0.0f, 255.0f)) << shift;
-    };
-    const Pixel alpha = Pixel((as + ab - as * ab) * 255 + 0.5f) << 24;
-    return alpha | channel(16, mixed.r) | channel(8, mixed.g) | channel(0, mixed.b);
+    for (Int index = 0; index < count; ++index) backdrop[index] = make(source[index], backdrop[index]);
 }
 
 /// Modes that need no division are worked out on the multiplied channels: `mix` (source, backdrop, their alphas)
 /// answers the part where both overlap, times 255 as are its arguments.
 template<class MixChannel>
-void BlendSimply(const Pixel* source, Pixel* backdrop, std::int32_t count, MixChannel&& mix)
+void BlendSimply(const Pixel* source, Pixel* backdrop, Int count, MixChannel&& mix)
 {
-    for (std::int32_t index = 0; index < count; ++index) {
-        const Pixel s = source[index], b = backdrop[index];
-        const std::int32_t as = std::int32_t(s >> 24), ab = std::int32_t(b >> 24);
-        if (as == 0) continue;
+    BlendEach(source, backdrop, count, [&](Pixel s, Pixel b) {
+        const Int as = Int(s >> 24), ab = Int(b >> 24);
         const auto channel = [&](int shift) {
-            const std::int32_t cs = std::int32_t(s >> shift & 255), cb = std::int32_t(b >> shift & 255);
-            const std::int32_t sum = cs * (255 - ab) + cb * (255 - as) + mix(cs, cb, as, ab) + 128;
+            const Int cs = Int(s >> shift & 255), cb = Int(b >> shift & 255);
+            const Int sum = cs * (255 - ab) + cb * (255 - as) + mix(cs, cb, as, ab) + 128;
             return Pixel(std::clamp((sum + (sum >> 8)) >> 8, 0, 255)) << shift;
         };
-        backdrop[index] = Over(s & 0xFF000000, b & 0xFF000000) | channel(16) | channel(8) | channel(0);
-    }
+        return Over(s & 0xFF000000, b & 0xFF000000) | channel(16) | channel(8) | channel(0);
+    });
 }
 
-std::int32_t HardLight(std::int32_t s, std::int32_t b, std::int32_t as, std::int32_t ab)
+inline Int HardLight(Int s, Int b, Int as, Int ab)
 {
     return 2 * s <= as ? 2 * s * b : as * ab - 2 * (ab - b) * (as - s);
 }
 
+struct RGB {
+    float r, g, b;
+
+    float GetLowest() const { return std::min(std::min(r, g), b); }
+    float GetHighest() const { return std::max(std::max(r, g), b); }
+    float GetSaturation() const { return GetHighest() - GetLowest(); }
+    float GetLuminosity() const { return 0.3f * r + 0.59f * g + 0.11f * b; }
+};
+
+/// The others count from 0 to `white`, the product of both alphas: so nothing is divided by these. `mix` (source,
+/// backdrop, white) answers the part where both overlap.
+template<class MixColors>
+void BlendColors(const Pixel* source, Pixel* backdrop, Int count, MixColors&& mix)
+{
+    const auto read = [](Pixel pixel, Int alpha) {
+        const auto channel = [&](int shift) { return float(Int(pixel >> shift & 255) * alpha); };
+        return RGB{channel(16), channel(8), channel(0)};
+    };
+    BlendEach(source, backdrop, count, [&](Pixel s, Pixel b) {
+        const Int as = Int(s >> 24), ab = Int(b >> 24);
+        const RGB mixed = mix(read(s, ab), read(b, as), float(as * ab));
+        const auto channel = [&](int shift, float value) {
+            const Int apart = Int(s >> shift & 255) * (255 - ab) + Int(b >> shift & 255) * (255 - as);
+            return Pixel(std::clamp(Int((float(apart) + value) * (1.0f / 255) + 0.5f), 0, 255)) << shift;
+        };
+        return Over(s & 0xFF000000, b & 0xFF000000) | channel(16, mixed.r) | channel(8, mixed.g) | channel(0, mixed.b);
+    });
+}
+
+template<class MixChannel>
+void BlendChannels(const Pixel* source, Pixel* backdrop, Int count, MixChannel&& mix)
+{
+    BlendColors(source, backdrop, count, [&](const RGB& s, const RGB& b, float white) {
+        return RGB{mix(s.r, b.r, white), mix(s.g, b.g, white), mix(s.b, b.b, white)};
+    });
+}
+
+/// Less than channels can differ by: where a divisor may be zero, this one does no harm.
+constexpr float Least = 0.01f;
+
+inline float Dodge(float s, float b, float white)
+{
+    return std::min(white, b * white / std::max(white - s, Least));
+}
+
+inline float Burn(float s, float b, float white)
+{
+    return white - std::min(white, (white - b) * white / std::max(s, Least));
+}
+
+inline float SoftLight(float s, float b, float white)
+{
+    const float whole = 1 / std::max(white, Least), below = b * whole, light = 2 * s * whole - 1;
+    const float curve = ((16 * below - 12) * below + 4) * below, root = std::sqrt(below);
+    const float lightest = below <= 0.25f ? curve : root;
+    return b + light * (light <= 0 ? below * (1 - below) : lightest - below) * white;
+}
+
+/// Channels that would leave their range are pulled towards the luminosity.
+inline RGB WithLuminosity(const RGB& color, float luminosity, float white)
+{
+    const float old = color.GetLuminosity();
+    const float to_black = luminosity / std::max(old - color.GetLowest(), Least);
+    const float to_white = (white - luminosity) / std::max(color.GetHighest() - old, Least);
+    const float factor = std::min(std::min(to_black, to_white), 1.0f);
+    const auto channel = [&](float value) { return luminosity + (value - old) * factor; };
+    return {channel(color.r), channel(color.g), channel(color.b)};
+}
+
+inline RGB WithSaturation(const RGB& color, float saturation)
+{
+    const float low = color.GetLowest(), factor = saturation / std::max(color.GetSaturation(), Least);
+    return {(color.r - low) * factor, (color.g - low) * factor, (color.b - low) * factor};
+}
+
 } // namespace
 
-void BlendPixels(const Pixel* source, Pixel* backdrop, std::int32_t count, BlendMode mode)
+__attribute__((flatten, target_clones("avx2", "default"))) void BlendPixels(const Pixel* source, Pixel* backdrop,
+                                                                            Int count, BlendMode mode)
 {
-    using Int = std::int32_t;
-    const auto blend = [&](auto&& mix) { BlendSimply(source, backdrop, count, mix); };
     switch (mode) {
-    case BlendMode::Normal:
-        for (Int index = 0; index < count; ++index) backdrop[index] = Over(source[index], backdrop[index]);
-        break;
-    case BlendMode::Multiply: return blend([](Int s, Int b, Int, Int) { return s * b; });
-    case BlendMode::Screen: return blend([](Int s, Int b, Int as, Int ab) { return s * ab + b * as - s * b; });
-    case BlendMode::Darken: return blend([](Int s, Int b, Int as, Int ab) { return std::min(s * ab, b * as); });
-    case BlendMode::Lighten: return blend([](Int s, Int b, Int as, Int ab) { return std::max(s * ab, b * as); });
-    case BlendMode::Difference: return blend([](Int s, Int b, Int as, Int ab) { return std::abs(s * ab - b * as); });
-    case BlendMode::Exclusion: return blend([](Int s, Int b, Int as, Int ab) { return s * ab + b * as - 2 * s * b; });
-    case BlendMode::HardLight: return blend(HardLight);
-    case BlendMode::Overlay: return blend([](Int s, Int b, Int as, Int ab) { return HardLight(b, s, ab, as); });
-    default:
-        for (Int index = 0; index < count; ++index) {
-            if (source[index] >> 24 == 0) continue;
-            backdrop[index] =
-                backdrop[index] >> 24 == 0 ? source[index] : BlendPixel(source[index], backdrop[index], mode);
-        }
+    case BlendMode::Multiply: return BlendSimply(source, backdrop, count, [](Int s, Int b, Int, Int) { return s * b; });
+    case BlendMode::Screen:
+        return BlendSimply(source, backdrop, count,
+                           [](Int s, Int b, Int as, Int ab) { return s * ab + b * as - s * b; });
+    case BlendMode::Darken:
+        return BlendSimply(source, backdrop, count,
+                           [](Int s, Int b, Int as, Int ab) { return std::min(s * ab, b * as); });
+    case BlendMode::Lighten:
+        return BlendSimply(source, backdrop, count,
+                           [](Int s, Int b, Int as, Int ab) { return std::max(s * ab, b * as); });
+    case BlendMode::Difference:
+        return BlendSimply(source, backdrop, count,
+                           [](Int s, Int b, Int as, Int ab) { return std::abs(s * ab - b * as); });
+    case BlendMode::Exclusion:
+        return BlendSimply(source, backdrop, count,
+                           [](Int s, Int b, Int as, Int ab) { return s * ab + b * as - 2 * s * b; });
+    case BlendMode::HardLight: return BlendSimply(source, backdrop, count, HardLight);
+    case BlendMode::Overlay:
+        return BlendSimply(source, backdrop, count,
+                           [](Int s, Int b, Int as, Int ab) { return HardLight(b, s, ab, as); });
+    case BlendMode::ColorDodge: return BlendChannels(source, backdrop, count, Dodge);
+    case BlendMode::ColorBurn: return BlendChannels(source, backdrop, count, Burn);
+    case BlendMode::SoftLight: return BlendChannels(source, backdrop, count, SoftLight);
+    case BlendMode::Hue:
+        return BlendColors(source, backdrop, count, [](const RGB& s, const RGB& b, float white) {
+            return WithLuminosity(WithSaturation(s, b.GetSaturation()), b.GetLuminosity(), white);
+        });
+    case BlendMode::Saturation:
+        return BlendColors(source, backdrop, count, [](const RGB& s, const RGB& b, float white) {
+            return WithLuminosity(WithSaturation(b, s.GetSaturation()), b.GetLuminosity(), white);
+        });
+    case BlendMode::Color:
+        return BlendColors(source, backdrop, count, [](const RGB& s, const RGB& b, float white) {
+            return WithLuminosity(s, b.GetLuminosity(), white);
+        });
+    case BlendMode::Luminosity:
+        return BlendColors(source, backdrop, count, [](const RGB& s, const RGB& b, float white) {
+            return WithLuminosity(b, s.GetLuminosity(), white);
+        });
+    default: return BlendEach(source, backdrop, count, [](Pixel s, Pixel b) { return Over(s, b); });
     }
 }
 

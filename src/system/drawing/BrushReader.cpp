@@ -27,7 +27,10 @@ const Pixel* BrushReader::Read(std::int32_t x, std::int32_t y, std::int32_t coun
     switch (kind_) {
     case Brush::Kind::Solid: std::fill_n(buffer, count, solid_); break;
     case Brush::Kind::Linear: ReadLinear(qv_point(x + 0.5, y + 0.5).Transformed(inverse_), count, buffer); break;
-    case Brush::Kind::Radial: ReadRadial(qv_point(x + 0.5, y + 0.5).Transformed(inverse_), count, buffer); break;
+    case Brush::Kind::Radial:
+        ReadRadialRow(*table_, GetCircles(), qv_point(x + 0.5, y + 0.5).Transformed(inverse_) - brush_.start_,
+                      {inverse_.a, inverse_.b}, count, buffer);
+        break;
     case Brush::Kind::Bitmap: return ReadPicture(x, y, count, buffer);
     }
     return buffer;
@@ -47,37 +50,34 @@ void BrushReader::PrepareGradient()
         solid_ = stops[0].color.ToPixel(brush_.opacity_);
         return;
     }
-    constexpr std::size_t size = 1024;
-    table_.resize(size + 1);
+    table_ = std::make_unique<GradientTable>();
+    table_->extend = brush_.extend_x_;
     std::size_t next = 0;
-    for (std::size_t index = 0; index <= size; ++index) {
-        const float position = float(index) / size;
+    for (std::int32_t index = 0; index <= GradientTable::Steps; ++index) {
+        const float position = float(index) / GradientTable::Steps;
         while (next < stops.size() && stops[next].position <= position) ++next;
         const Color color = next == 0 ? stops.front().color
                             : next == stops.size()
                                 ? stops.back().color
                                 : MixStops(stops[next - 1], stops[next], position, brush_.linear_light_);
-        table_[index] = color.ToPixel(brush_.opacity_);
+        table_->colors[std::size_t(index)] = color.ToPixel(brush_.opacity_);
     }
-    before_ = brush_.extends_start_ ? stops.front().color.ToPixel(brush_.opacity_) : 0;
-    behind_ = brush_.extends_end_ ? stops.back().color.ToPixel(brush_.opacity_) : 0;
+    const auto get_end = [&](bool goes_on, const GradientStop& stop) {
+        return goes_on && brush_.extend_x_ != Extend::None ? stop.color.ToPixel(brush_.opacity_) : 0;
+    };
+    table_->colors[GradientTable::Before] = get_end(brush_.extends_start_, stops.front());
+    table_->colors[GradientTable::Behind] = get_end(brush_.extends_end_, stops.back());
+    table_->colors[GradientTable::Clear] = 0;
+    is_opaque_ = (kind_ == Brush::Kind::Linear || GetCircles().IsNested()) &&
+                 std::all_of(table_->colors.begin(), table_->colors.begin() + GradientTable::Clear,
+                             [](Pixel color) { return color >> 24 == 255; });
 }
 
-Pixel BrushReader::LookUp(double position) const
+Circles BrushReader::GetCircles() const
 {
-    if (position < 0 || position > 1) {
-        switch (brush_.extend_x_) {
-        case Extend::Clamp: return position < 0 ? before_ : behind_;
-        case Extend::Wrap: position -= std::floor(position); break;
-        case Extend::Mirror:
-            position = std::fabs(std::fmod(position, 2.0));
-            if (position > 1) position = 2 - position;
-            break;
-        case Extend::None: return 0;
-        }
-    }
-    if (!(position >= 0)) return 0;
-    return table_[std::size_t(position * double(table_.size() - 1) + 0.5)];
+    const bool goes_on = brush_.extend_x_ != Extend::Clamp;
+    return {brush_.end_ - brush_.start_, brush_.radius0_, brush_.radius1_, goes_on || brush_.extends_start_,
+            goes_on || brush_.extends_end_};
 }
 
 void BrushReader::ReadLinear(const qv_point& first, std::int32_t count, Pixel* pixels) const
@@ -87,41 +87,10 @@ void BrushReader::ReadLinear(const qv_point& first, std::int32_t count, Pixel* p
     const auto position = [&](const qv_point& point) {
         return square > 0 ? (point.x * axis.x + point.y * axis.y) / square : 0;
     };
-    double at = position(first - brush_.start_);
-    const double step = position({inverse_.a, inverse_.b});
-    if (std::fabs(step * count) < 0.0005) return void(std::fill_n(pixels, count, LookUp(at)));
-    for (std::int32_t index = 0; index < count; ++index, at += step) pixels[index] = LookUp(at);
-}
-
-/// The greatest t whose circle passes through the point and has a radius: circles are painted one over the other.
-void BrushReader::ReadRadial(const qv_point& first, std::int32_t count, Pixel* pixels) const
-{
-    const qv_point axis = brush_.end_ - brush_.start_;
-    const double r0 = brush_.radius0_, dr = brush_.radius1_ - r0;
-    const double a = axis.x * axis.x + axis.y * axis.y - dr * dr;
-    const bool start = brush_.extends_start_, end = brush_.extends_end_;
-    const auto is_painted = [&](double t) {
-        return r0 + t * dr >= 0 && (brush_.extend_x_ != Extend::Clamp || ((start || t >= 0) && (end || t <= 1)));
-    };
-    qv_point point = first - brush_.start_;
-    for (std::int32_t index = 0; index < count; ++index, point += {inverse_.a, inverse_.b}) {
-        const double b = point.x * axis.x + point.y * axis.y + r0 * dr;
-        const double c = point.x * point.x + point.y * point.y - r0 * r0;
-        double high, low;
-        if (std::fabs(a) < 1e-9) {
-            high = low = b != 0 ? c / (2 * b) : NAN;
-        } else {
-            const double root = b * b - a * c;
-            if (root < 0) {
-                pixels[index] = 0;
-                continue;
-            }
-            high = (b + std::sqrt(root)) / a;
-            low = (b - std::sqrt(root)) / a;
-            if (high < low) std::swap(high, low);
-        }
-        pixels[index] = is_painted(high) ? LookUp(high) : is_painted(low) ? LookUp(low) : 0;
-    }
+    const double at = position(first - brush_.start_), step = position({inverse_.a, inverse_.b});
+    if (std::fabs(step * count) >= 0.0005) return ReadLinearRow(*table_, at, step, count, pixels);
+    ReadLinearRow(*table_, at, 0, 1, pixels);
+    std::fill_n(pixels + 1, count - 1, *pixels);
 }
 
 // Pictures
@@ -201,26 +170,9 @@ const Pixel* BrushReader::ReadPicture(std::int32_t x, std::int32_t y, std::int32
             ReadTurned(first, count, buffer);
     }
     if (alpha_ == 255) return pixels;
-    for (std::int32_t index = 0; index < count; ++index) buffer[index] = ScalePixel(pixels[index], alpha_);
+    ScaleRow(pixels, std::uint8_t(alpha_), count, buffer);
     return buffer;
 }
-
-namespace {
-
-/// Walks along a row in steps of 2^-32.
-struct FixedPoint {
-    FixedPoint(double start, double step)
-        : place(ClampTo<std::int64_t>(start * 4294967296.0)),
-          step(ClampTo<std::int64_t>(step * 4294967296.0))
-    {}
-    std::int64_t GetWhole() const { return place >> 32; }
-    std::uint32_t GetShare() const { return std::uint32_t(place >> 24 & 255); }
-    void Advance() { place = std::int64_t(std::uint64_t(place) + std::uint64_t(step)); }
-
-    std::int64_t place, step;
-};
-
-} // namespace
 
 void BrushReader::ReadNearest(const qv_point& first, std::int32_t count, Pixel* pixels) const
 {
@@ -270,22 +222,28 @@ void BrushReader::ReadUpright(const qv_point& first, std::int32_t count, Pixel* 
 
 void BrushReader::ReadTurned(const qv_point& first, std::int32_t count, Pixel* pixels) const
 {
-    const PixelSize size = brush_.bitmap_->GetSize();
+    const Bitmap& bitmap = *brush_.bitmap_;
+    const std::int64_t width = std::int64_t(bitmap.GetSize().width) << 32;
+    const std::int64_t height = std::int64_t(bitmap.GetSize().height) << 32;
+    constexpr std::int64_t neighbour = std::int64_t(1) << 32;
     FixedPoint x(first.x - 0.5, inverse_.a), y(first.y - 0.5, inverse_.b);
-    for (std::int32_t index = 0; index < count; ++index, x.Advance(), y.Advance()) {
-        const std::int64_t column = x.GetWhole(), row = y.GetWhole();
-        Pixel p00, p10, p01, p11;
-        if (column >= 0 && row >= 0 && column + 1 < size.width && row + 1 < size.height) {
-            const Pixel* upper = brush_.bitmap_->GetPixels(std::int32_t(row)) + column;
-            const Pixel* lower = brush_.bitmap_->GetPixels(std::int32_t(row) + 1) + column;
-            p00 = upper[0], p10 = upper[1], p01 = lower[0], p11 = lower[1];
-        } else {
-            p00 = GetSample(column, row), p10 = GetSample(column + 1, row);
-            p01 = GetSample(column, row + 1), p11 = GetSample(column + 1, row + 1);
+    const auto wrap = [](std::int64_t& place, std::int64_t length, Extend extend) {
+        if (extend == Extend::Wrap && (place < 0 || place >= length)) place = (place % length + length) % length;
+    };
+    for (std::int32_t length; count > 0; count -= length, pixels += length, x.Advance(length), y.Advance(length)) {
+        wrap(x.place, width, brush_.extend_x_);
+        wrap(y.place, height, brush_.extend_y_);
+        length = y.CountInside(height - neighbour, x.CountInside(width - neighbour, count));
+        if (length > 0) {
+            ReadAcross(bitmap.GetPixels(0), bitmap.GetStride() / sizeof(Pixel), x, y, length, pixels);
+            continue;
         }
-        const WidePixel high = Mix(Widen(p00), Widen(p10), x.GetShare());
-        const WidePixel low = Mix(Widen(p01), Widen(p11), x.GetShare());
-        pixels[index] = Narrow(Mix(high, low, y.GetShare()));
+        const std::int64_t column = x.GetWhole(), row = y.GetWhole();
+        const auto mix = [&](std::int64_t line) {
+            return Mix(Widen(GetSample(column, line)), Widen(GetSample(column + 1, line)), x.GetShare());
+        };
+        *pixels = Narrow(Mix(mix(row), mix(row + 1), y.GetShare()));
+        length = 1;
     }
 }
 

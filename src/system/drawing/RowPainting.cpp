@@ -1,5 +1,6 @@
 #include "system/drawing/RowPainting.h"
 
+#include "base/Numbers.h"
 #include "system/drawing/Pixels.h"
 
 #include <vector>
@@ -126,6 +127,38 @@ void PaintColors(Pixel* pixels, const Pixel* colors, bool are_opaque, const std:
         });
 }
 
+__attribute__((flatten, target_clones("avx2", "default"))) void ScaleRow(const Pixel* source, std::uint8_t coverage,
+                                                                         std::int32_t count, Pixel* scaled)
+{
+    for (std::int32_t index = 0; index < count; ++index) scaled[index] = ScalePixel(source[index], coverage);
+}
+
+__attribute__((flatten, target_clones("avx2", "default"))) void
+ScaleRow(const Pixel* source, const std::uint8_t* coverage, std::int32_t count, Pixel* scaled)
+{
+    for (std::int32_t index = 0; index < count; ++index) scaled[index] = ScalePixel(source[index], coverage[index]);
+}
+
+__attribute__((flatten, target_clones("avx2", "default"))) void ReplacePixels(const Pixel* source, Pixel* pixels,
+                                                                              const std::uint8_t* coverage,
+                                                                              std::int32_t count, std::uint8_t opacity)
+{
+    if (opacity == 0) return;
+    for (std::int32_t index = 0; index < count; ++index) {
+        const std::int32_t shape = std::int32_t(source[index] >> 24) * coverage[index];
+        const std::uint32_t share = std::uint32_t(std::min(std::int32_t(float(shape) / opacity), 255));
+        const Pixel mixed = ScalePixel(source[index], coverage[index]) + ScalePixel(pixels[index], 255 - share);
+        pixels[index] = share == 255 ? source[index] : mixed;
+    }
+}
+
+__attribute__((flatten, target_clones("avx2", "default"))) void TakeOutRow(Pixel* sums, const Pixel* below,
+                                                                           const Pixel* pixels, std::int32_t count)
+{
+    for (std::int32_t index = 0; index < count; ++index)
+        sums[index] = TakeOut(sums[index], below[index], pixels[index] >> 24);
+}
+
 void MaskCoverage(const std::uint8_t* coverage, const Pixel* alphas, std::int32_t count, std::uint8_t* masked)
 {
     std::int32_t done = 0;
@@ -213,30 +246,75 @@ void MixRows(const Pixel* upper, const Pixel* lower, std::uint32_t share, std::s
                          mix(Widen(_mm_cvtsi32_si128(int(*upper++))).low, Widen(_mm_cvtsi32_si128(int(*lower++))).low));
 }
 
+namespace {
+
+/// What two neighbours are multiplied with, for each share of the second one.
+struct Factors {
+    __m128i shares[256];
+    Factors()
+    {
+        for (short share = 0; share < 256; ++share)
+            shares[share] = _mm_unpacklo_epi64(_mm_set1_epi16(short(256 - share)), _mm_set1_epi16(share));
+    }
+};
+
+const __m128i* GetFactors()
+{
+    static const Factors factors;
+    return factors.shares;
+}
+
+/// Each of the two holds products of two neighbours.
+inline __m128i AddNeighbours(__m128i first, __m128i second)
+{
+    return _mm_srli_epi16(_mm_add_epi16(_mm_unpacklo_epi64(first, second), _mm_unpackhi_epi64(first, second)), 8);
+}
+
+/// `read` answers the products for the next pixel.
+template<class ReadProducts>
+inline void WriteMixed(std::int32_t count, Pixel* pixels, ReadProducts&& read)
+{
+    const auto read_two = [&] {
+        const __m128i first = read();
+        return AddNeighbours(first, read());
+    };
+    for (; count >= 4; count -= 4, pixels += 4) {
+        const __m128i two = read_two();
+        _mm_storeu_si128(reinterpret_cast<__m128i*>(pixels), _mm_packus_epi16(two, read_two()));
+    }
+    for (; count > 0; --count, ++pixels) {
+        const __m128i last = read();
+        *pixels = Pixel(_mm_cvtsi128_si32(_mm_packus_epi16(AddNeighbours(last, last), last)));
+    }
+}
+
+} // namespace
+
 void ReadBetween(const std::uint64_t* mixed, std::int64_t place, std::int64_t step, std::int32_t count, Pixel* pixels)
 {
-    // What both neighbours are multiplied with, for each share.
-    struct Factors {
-        __m128i shares[256];
-        Factors()
-        {
-            for (short share = 0; share < 256; ++share)
-                shares[share] = _mm_unpacklo_epi64(_mm_set1_epi16(short(256 - share)), _mm_set1_epi16(share));
-        }
-    };
-    static const Factors factors;
-    const __m128i* const factor = factors.shares;
-    const auto read = [&] {
+    const __m128i* const factors = GetFactors();
+    WriteMixed(count, pixels, [&] {
         const __m128i pair = _mm_loadu_si128(reinterpret_cast<const __m128i*>(mixed + (place >> 32)));
-        const __m128i products = _mm_mullo_epi16(pair, factor[place >> 24 & 255]);
+        const __m128i products = _mm_mullo_epi16(pair, factors[place >> 24 & 255]);
         place = std::int64_t(std::uint64_t(place) + std::uint64_t(step));
-        return _mm_srli_epi16(_mm_add_epi16(products, _mm_srli_si128(products, 8)), 8);
-    };
-    for (; count >= 2; count -= 2, pixels += 2) {
-        const __m128i first = read(), both = _mm_unpacklo_epi64(first, read());
-        _mm_storel_epi64(reinterpret_cast<__m128i*>(pixels), _mm_packus_epi16(both, both));
-    }
-    if (count) *pixels = Pixel(_mm_cvtsi128_si32(_mm_packus_epi16(read(), _mm_setzero_si128())));
+        return products;
+    });
+}
+
+void ReadAcross(const Pixel* picture, std::size_t stride, FixedPoint x, FixedPoint y, std::int32_t count, Pixel* pixels)
+{
+    const __m128i* const factors = GetFactors();
+    WriteMixed(count, pixels, [&] {
+        const Pixel* upper = picture + std::size_t(y.GetWhole()) * stride + x.GetWhole();
+        const auto read = [&](const Pixel* pair) {
+            const __m128i wide = Widen(_mm_loadl_epi64(reinterpret_cast<const __m128i*>(pair))).low;
+            return _mm_mullo_epi16(wide, factors[x.GetShare()]);
+        };
+        const __m128i rows = AddNeighbours(read(upper), read(upper + stride));
+        const __m128i products = _mm_mullo_epi16(rows, factors[y.GetShare()]);
+        x.Advance(), y.Advance();
+        return products;
+    });
 }
 
 #else
@@ -268,6 +346,29 @@ void ReadBetween(const std::uint64_t* mixed, std::int64_t place, std::int64_t st
         place = std::int64_t(std::uint64_t(place) + std::uint64_t(step));
     }
 }
+
+void ReadAcross(const Pixel* picture, std::size_t stride, FixedPoint x, FixedPoint y, std::int32_t count, Pixel* pixels)
+{
+    for (std::int32_t index = 0; index < count; ++index, x.Advance(), y.Advance()) {
+        const Pixel* upper = picture + std::size_t(y.GetWhole()) * stride + x.GetWhole();
+        const auto mix = [&](const Pixel* pair) { return Mix(Widen(pair[0]), Widen(pair[1]), x.GetShare()); };
+        pixels[index] = Narrow(Mix(mix(upper), mix(upper + stride), y.GetShare()));
+    }
+}
 #endif
+
+FixedPoint::FixedPoint(double start, double step)
+    : place(ClampTo<std::int64_t>(start * 4294967296.0)),
+      step(ClampTo<std::int64_t>(step * 4294967296.0))
+{}
+
+std::int32_t FixedPoint::CountInside(std::int64_t end, std::int32_t count) const
+{
+    if (place < 0 || place >= end) return 0;
+    if (step == 0) return count;
+    const std::uint64_t room = std::uint64_t(step > 0 ? end - 1 - place : place);
+    const std::uint64_t length = step > 0 ? std::uint64_t(step) : 0 - std::uint64_t(step);
+    return std::int32_t(std::min(room / length + 1, std::uint64_t(count)));
+}
 
 } // namespace QV::Drawing
