@@ -84,8 +84,10 @@ void COPCProvider::KeepLastBookmarks()
     const std::vector<std::u16string> names = reader_.TakeBookmarks();
     if (names.empty() || queue_.empty() || !queue_.back().paragraph) return;
     auto last = std::make_shared<CParagraph>(*queue_.back().paragraph);
-    for (const std::u16string& name : names)
-        last->content.insert(last->content.begin(), {CBookmarkStart{name}, nullptr, nullptr});
+    std::vector<CInline> content;
+    for (const std::u16string& name : names) content.push_back({CBookmarkStart{name}, nullptr, nullptr});
+    content.insert(content.end(), last->content.begin(), last->content.end());
+    last->content = std::move(content);
     queue_.back().paragraph = std::move(last);
 }
 
