@@ -34,7 +34,7 @@ static double GetLength(const std::optional<std::int32_t>& twips, const std::opt
     return std::clamp(twips ? *twips * Twip : hundredths.value_or(0) * 0.01 * unit, -Longest, Longest);
 }
 
-static void SetSpacing(CParagraphAttributes& target, const Word::CSpacingBetweenLines& spacing)
+static void SetSpacing(CParagraphAttributes& target, const Word::CSpacingBetweenLines& spacing, bool is_listed)
 {
     // Lines without a height would stand on each other.
     if (spacing.line && *spacing.line > 0) {
@@ -46,6 +46,13 @@ static void SetSpacing(CParagraphAttributes& target, const Word::CSpacingBetween
     constexpr double usual_line = 12;
     target.space_before = std::max(0.0, GetLength(spacing.before, spacing.before_lines, usual_line));
     target.space_after = std::max(0.0, GetLength(spacing.after, spacing.after_lines, usual_line));
+    // As web pages have it, which also keep the items of a list together.
+    constexpr double automatic = 14;
+    const bool is_automatic_above = spacing.before_autospacing.value_or(false);
+    const bool is_automatic_below = spacing.after_autospacing.value_or(false);
+    if (is_automatic_above) target.space_before = automatic;
+    if (is_automatic_below) target.space_after = automatic;
+    if (is_listed && (is_automatic_above || is_automatic_below)) target.is_close_to_own_kind = true;
 }
 
 static void SetIndents(CParagraphAttributes& target, const Word::CIndentation& indentation, double letter)
@@ -59,9 +66,11 @@ static void SetIndents(CParagraphAttributes& target, const Word::CIndentation& i
 
 CParagraphAttributes::CParagraphAttributes(const Word::CParagraphProperties& properties, double letter_size)
     : alignment(properties.justification.value_or(Word::Justification::Left)),
+      is_close_to_own_kind(properties.contextual_spacing.value_or(false)),
+      style(properties.style.value_or(u"")),
       is_page_break_before(properties.page_break_before.value_or(false))
 {
-    if (properties.spacing) SetSpacing(*this, *properties.spacing);
+    if (properties.spacing) SetSpacing(*this, *properties.spacing, properties.numbering.has_value());
     if (properties.indentation) SetIndents(*this, *properties.indentation, letter_size);
     if (const auto& borders = properties.borders) {
         top = MakeBorder(borders->top);

@@ -47,6 +47,9 @@ struct CParagraphAttributes {
     /// A multiple of the line's own height, or points; see `line_rule`.
     double line_spacing = 1;
     double space_before = 0, space_after = 0;
+    /// They don't count beside a paragraph of the same style.
+    bool is_close_to_own_kind = false;
+    std::u16string style;
     double left_indent = 0, right_indent = 0;
     /// Negative ones hang.
     double first_line_indent = 0;

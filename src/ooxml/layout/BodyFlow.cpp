@@ -146,8 +146,16 @@ std::shared_ptr<CTextBlock> CBodyFlow::AddBlock(const ItemPtr& item)
     const CParagraphAttributes* above = previous ? previous->GetParagraphAttributes() : nullptr;
     double space = attributes->space_before;
     if (!previous && (!keeps_space_ || start)) space = 0;
+    double space_above = above ? above->space_after : 0;
+    if (above && above->style == attributes->style) {
+        if (attributes->is_close_to_own_kind) space = 0;
+        if (above->is_close_to_own_kind) {
+            space_above = 0;
+            static_cast<CTextBlock&>(*previous).DropSpaceAfter();
+        }
+    }
     // The larger one of the two counts.
-    if (above) space = std::max(0.0, space - above->space_after);
+    space = std::max(0.0, space - space_above);
     block->SetSpaceBefore(space);
     if (above && IsSameBorderGroup(*attributes, *above)) block->JoinTo(static_cast<CTextBlock&>(*previous));
     BeginBelowLast();

@@ -68,6 +68,8 @@ struct CParagraphProperties {
     std::optional<TextAlignment> text_alignment;
     std::optional<Justification> justification;
     std::optional<bool> page_break_before;
+    /// No space to neighbours of the same style.
+    std::optional<bool> contextual_spacing;
     std::optional<CSpacingBetweenLines> spacing;
     std::optional<CIndentation> indentation;
     std::optional<CParagraphBorders> borders;
@@ -86,8 +88,8 @@ struct CParagraphProperties {
     static auto GetMembers()
     {
         using C = CParagraphProperties;
-        return std::tuple(&C::text_alignment, &C::justification, &C::page_break_before, &C::spacing, &C::indentation,
-                          &C::borders, &C::shading, &C::tabs, &C::numbering);
+        return std::tuple(&C::text_alignment, &C::justification, &C::page_break_before, &C::contextual_spacing,
+                          &C::spacing, &C::indentation, &C::borders, &C::shading, &C::tabs, &C::numbering);
     }
 };
 

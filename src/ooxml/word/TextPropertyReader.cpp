@@ -185,6 +185,8 @@ const SPropertyReader<CRunProperties> run_properties[] = {
 const SPropertyReader<CParagraphProperties> paragraph_properties[] = {
     {u"pStyle", [](auto& paragraph, auto& element) { paragraph.style = FindText(element, u"val"); }},
     {u"pageBreakBefore", [](auto& paragraph, auto& element) { paragraph.page_break_before = IsTrueElement(element); }},
+    {u"contextualSpacing",
+     [](auto& paragraph, auto& element) { paragraph.contextual_spacing = IsTrueElement(element); }},
     {u"numPr",
      [](auto& paragraph, auto& element) {
          paragraph.numbering = {.num_id = GetChildValue(element, u"numId"), .level = GetChildValue(element, u"ilvl")};

@@ -33,6 +33,22 @@ TEST(WordLayouter, LinesAreAsFarApartAsTheirParagraphSays)
     EXPECT_NEAR(apart.at(1).place.y - apart.at(0).place.y, 13.8 + 18, 0.05);
 }
 
+TEST(WordLayouter, ParagraphsOfOneKindMayStandCloseTogether)
+{
+    const std::string close = "<w:contextualSpacing/>", space = "<w:spacing w:before=\"200\" w:after=\"400\"/>";
+    const auto get_space = [&](const std::string& first, const std::string& second) {
+        const auto texts =
+            CPages(MakeWordFile(MakeStyled(first, Write("a")) + MakeStyled(second, Write("b")))).GetTexts();
+        return texts.at(1).place.y - texts.at(0).place.y - 13.8;
+    };
+    EXPECT_NEAR(get_space(space, space), 20, 0.05);
+    EXPECT_NEAR(get_space(space + close, space + close), 0, 0.05);
+    EXPECT_NEAR(get_space(space + close, space), 10, 0.05);
+    EXPECT_NEAR(get_space("<w:pStyle w:val=\"A\"/>" + space + close, space + close), 20, 0.05);
+    // As web pages have it.
+    EXPECT_NEAR(get_space("<w:spacing w:after=\"100\" w:afterAutospacing=\"1\"/>", ""), 14, 0.05);
+}
+
 TEST(WordLayouter, ColumnsFillOneAfterTheOther)
 {
     std::string body;
@@ -553,6 +569,21 @@ TEST(WordLayouter, TablesAreAsWideAsTheySayWhateverTheirGridIs)
     EXPECT_NEAR(get_second(half, "w:w=\"1250\" w:type=\"pct\"", ""), 58.5, 0.1);
     EXPECT_NEAR(get_second("", "w:w=\"2000\" w:type=\"dxa\"", "w:w=\"1000\" w:type=\"dxa\""), 100, 0.1);
     EXPECT_NEAR(get_second("", "", ""), 234, 0.1);
+}
+
+TEST(WordLayouter, TablesStandAtTheSideThatTheyName)
+{
+    const auto get_place = [](const std::string& side) {
+        return CPages(MakeWordFile("<w:tbl><w:tblPr><w:jc w:val=\"" + side +
+                                   "\"/></w:tblPr><w:tblGrid><w:gridCol w:w=\"2000\"/></w:tblGrid><w:tr><w:tc>" +
+                                   MakeStyled("", Write("word")) + "</w:tc></w:tr></w:tbl>"))
+            .GetTexts()
+            .at(0)
+            .place.x;
+    };
+    // The text is 468 points wide.
+    EXPECT_NEAR(get_place("center") - get_place("left"), 184, 0.01);
+    EXPECT_NEAR(get_place("right") - get_place("left"), 368, 0.01);
 }
 
 TEST(WordLayouter, HeadsOfTablesStandOnEachPage)
