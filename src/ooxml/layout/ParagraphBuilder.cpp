@@ -29,7 +29,8 @@ void CParagraphBuilder::MakeLabel(const Word::CParagraph& paragraph, double colu
     const std::u16string label = context.labeller.GetLabel(*numbering);
     if (label.empty()) return;
     const Word::CLevel* level = context.resolver.GetNumberingLevel(numbering);
-    Word::CRunProperties run = context.resolver.ResolveRunProperties(&paragraph.properties->run, *paragraph.properties);
+    Word::CRunProperties run =
+        context.resolver.ResolveRunProperties(&paragraph.properties->run, *paragraph.properties, context.look);
     if (level) MergeFrom(run, level->run);
     const auto attributes =
         std::make_shared<const CRunAttributes>(run, context.fonts.SelectRunFont(run), nullptr, text_->GetGround());

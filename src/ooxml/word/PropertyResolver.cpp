@@ -74,9 +74,11 @@ const CRunProperties& CPropertyResolver::GetRunStyle(std::u16string_view id)
     return GetStyleProperties(runs_, id, [](CRunProperties& all, const CStyle& style) { MergeFrom(all, style.run); });
 }
 
-CParagraphProperties CPropertyResolver::ResolveParagraphProperties(const CParagraphProperties& direct)
+CParagraphProperties CPropertyResolver::ResolveParagraphProperties(const CParagraphProperties& direct,
+                                                                   const CCellLook* look)
 {
     CParagraphProperties result = styles_.GetDefaultParagraphProperties();
+    if (look) MergeFrom(result, look->paragraph);
     const std::u16string_view style = GetParagraphStyleId(direct);
     std::optional<CNumberingProperties> numbering = GetParagraphStyle(style).numbering;
     // The style may say which list it is, and the paragraph only the level.
@@ -94,13 +96,15 @@ CParagraphProperties CPropertyResolver::ResolveParagraphProperties(const CParagr
 }
 
 CRunProperties CPropertyResolver::ResolveRunProperties(const CRunProperties* direct,
-                                                       const CParagraphProperties& paragraph)
+                                                       const CParagraphProperties& paragraph, const CCellLook* look)
 {
     const std::u16string_view style = GetParagraphStyleId(paragraph);
     const std::u16string_view run_style = direct && direct->style ? std::u16string_view(*direct->style) : u"";
-    const auto [merged, is_new] = merged_runs_.try_emplace({std::u16string(style), std::u16string(run_style)});
+    const auto [merged, is_new] =
+        merged_runs_.try_emplace({std::u16string(style), std::u16string(run_style), look ? look->number : 0});
     if (is_new) {
         merged->second = styles_.GetDefaultRunProperties();
+        if (look) MergeFrom(merged->second, look->run);
         MergeFrom(merged->second, GetRunStyle(default_character_));
         MergeFrom(merged->second, GetRunStyle(style));
         if (!run_style.empty()) MergeFrom(merged->second, GetRunStyle(run_style));
@@ -133,12 +137,60 @@ CTableRowProperties CPropertyResolver::ResolveRowProperties(const CTableRowPrope
     return result;
 }
 
+/// Lines around a part of a table show at the edges of that part, and those inside it elsewhere.
+static CTableCellProperties TakeOwnBorders(CTableCellProperties cell, std::uint32_t part, std::uint32_t places)
+{
+    const bool is_row = part & (OddRows | EvenRows | FirstRow | LastRow);
+    if (is_row && !(places & AtLeft)) cell.left_border = cell.inside_vertical_border;
+    if (is_row && !(places & AtRight)) cell.right_border = cell.inside_vertical_border;
+    if (!is_row && !(places & AtTop)) cell.top_border = cell.inside_horizontal_border;
+    if (!is_row && !(places & AtBottom)) cell.bottom_border = cell.inside_horizontal_border;
+    return cell;
+}
+
+const CCellLook& CPropertyResolver::GetCellLook(const CTableProperties& table, std::uint32_t parts)
+{
+    const std::u16string_view style = GetTableStyleId(table);
+    const auto [found, is_new] = looks_.try_emplace({std::u16string(style), parts});
+    CCellLook& look = found->second;
+    if (!is_new) return look;
+    look.number = looks_.size();
+    const auto add = [&](const auto& merge) {
+        Cache<CCellLook> cache;
+        const CCellLook& layer = GetStyleProperties(cache, style, merge);
+        MergeFrom(look.paragraph, layer.paragraph);
+        MergeFrom(look.run, layer.run);
+        MergeFrom(look.cell, layer.cell);
+    };
+    add([](CCellLook& all, const CStyle& next) {
+        MergeFrom(all.paragraph, next.paragraph);
+        MergeFrom(all.run, next.run);
+    });
+    // In the order of their bits.
+    constexpr std::u16string_view names[] = {u"band1Vert", u"band2Vert", u"band1Horz", u"band2Horz",
+                                             u"firstRow",  u"lastRow",   u"firstCol",  u"lastCol"};
+    for (std::uint32_t index = 0; index < std::size(names); ++index) {
+        const std::uint32_t part = 1u << index;
+        if (!(parts & part)) continue;
+        add([&](CCellLook& all, const CStyle& next) {
+            for (const CTableStyle& entry : next.table_styles) {
+                if (entry.type != names[index]) continue;
+                MergeFrom(all.paragraph, entry.paragraph);
+                MergeFrom(all.run, entry.run);
+                MergeFrom(all.cell, TakeOwnBorders(entry.cell, part, parts));
+            }
+        });
+    }
+    return look;
+}
+
 CTableCellProperties CPropertyResolver::ResolveCellProperties(const CTableCellProperties* direct,
-                                                              const CTableProperties& table)
+                                                              const CTableProperties& table, const CCellLook* look)
 {
     CTableCellProperties result =
         GetStyleProperties(cells_, direct ? GetTableStyleId(table) : default_table_,
                            [](CTableCellProperties& all, const CStyle& style) { MergeFrom(all, style.cell); });
+    if (look) MergeFrom(result, look->cell);
     if (direct) MergeFrom(result, *direct);
     return result;
 }
