@@ -18,7 +18,9 @@ struct StyleLength {
         /// Percents, 100% as 1.
         Fraction,
         /// Pixels too; for the height of lines how often the font size.
-        Number
+        Number,
+        /// Of margins: what the box leaves free.
+        Auto
     };
 
     float value = 0;
@@ -71,6 +73,8 @@ struct TextFields {
     StyleLength text_indent;
     WhiteSpace white_space = WhiteSpace::Normal;
     TextAlign text_align = TextAlign::Left;
+    /// Blocks and tables inside are aligned, too, as markup asks for and style sheets don't.
+    bool aligns_boxes = false;
     VerticalAlign vertical_align = VerticalAlign::Baseline;
     TextTransform text_transform = TextTransform::None;
     std::uint32_t list_style_type = 0;
