@@ -27,10 +27,10 @@ CSVGImporter::SMarker CSVGImporter::MakeMarker(XML::Node& element, double opacit
     marker.matrix *= qv_matrix::Translation(-reference.x, -reference.y);
     marker.is_scaled = SVG::GetAttribute(element, u"markerUnits") != "userSpaceOnUse";
     const std::string orient = SVG::GetAttribute(element, u"orient").value_or("0");
-    std::string_view angle = SVG::TrimBlanks(orient);
+    const std::string_view angle = SVG::TrimBlanks(orient);
     marker.is_auto = angle.starts_with("auto");
     marker.is_reversed_at_start = angle == "auto-start-reverse";
-    marker.angle = SVG::ParseNumber(angle).value_or(0);
+    marker.angle = SVG::ParseAngle(angle).value_or(0);
 
     CSurface surface(document_);
     DrawChildren(element, {surface, viewport, opacity * style->GetOpacity(), style});

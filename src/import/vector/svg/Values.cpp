@@ -51,6 +51,18 @@ std::optional<double> ParseNumber(std::string_view& text)
     return number;
 }
 
+std::optional<double> ParseAngle(std::string_view text)
+{
+    text = TrimBlanks(text);
+    const std::optional<double> number = ParseNumber(text);
+    if (!number) return {};
+    constexpr std::pair<std::string_view, double> units[] = {
+        {"deg", 1}, {"grad", 0.9}, {"rad", 180 / std::numbers::pi}, {"turn", 360}};
+    for (const auto& [unit, degrees] : units)
+        if (TakeUnit(text, unit)) return *number * degrees;
+    return number;
+}
+
 std::optional<double> ParseShare(std::string_view text)
 {
     text = TrimBlanks(text);

@@ -18,6 +18,8 @@ std::string_view SkipSeparators(std::string_view text);
 std::string_view TrimBlanks(std::string_view text);
 
 std::optional<double> ParseNumber(std::string_view& text);
+/// In degrees, whatever unit the text has.
+std::optional<double> ParseAngle(std::string_view text);
 /// A share of 1; percentages are divided by 100.
 std::optional<double> ParseShare(std::string_view text);
 std::vector<double> ParseNumberList(std::string_view text);

@@ -171,6 +171,9 @@ TEST(SvgImport, DrawsWhatBrowsersDraw)
         {"<marker id='m' markerWidth='9' markerHeight='9' orient='auto-start-reverse'><rect width='9' height='2'/>"
          "</marker><path d='M50 50H90' stroke-width='2' stroke='red' marker-start='url(#m)'/>",
          40, 48, black},
+        {"<marker id='m' markerWidth='20' markerHeight='20' orient='0.25turn'><rect width='20' height='9'/></marker>"
+         "<path d='M50 50H90' marker-start='url(#m)'/>",
+         45, 65, black},
         {"<marker id='m' refX='50%' markerUnits='userSpaceOnUse' markerWidth='9' markerHeight='9'>"
          "<rect x='40' width='20' height='9'/></marker><path d='M30 50H90' marker-start='url(#m)'/>",
          25, 55, black},
