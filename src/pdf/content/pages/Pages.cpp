@@ -1,6 +1,7 @@
 #include "pdf/content/pages/Pages.h"
 
 #include "pdf/content/Limits.h"
+#include "pdf/content/annotations/SharedAnnotations.h"
 #include "platform/Log.h"
 
 namespace QV::PDF {
@@ -24,6 +25,7 @@ CPages::CPages(IDictionary* root) : CDocObjectT(root)
     const CQuietEdits quiet(GetService());
     PrepareRoot();
     CollectPages(root);
+    SeparateAnnotations(pages_);
     if (CorrectCount(*root, pages_.size())) Log::WriteLine(2, "Correct page count.");
 }
 

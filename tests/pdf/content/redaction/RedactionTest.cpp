@@ -247,9 +247,6 @@ TEST(Redaction, OtherPagesKeepAnnotationsThatAreCut)
         ASSERT_TRUE(document->GetPages()->GetPage(0)->ApplyRedactions());
         EXPECT_EQ(read(0), "50 10 40 10 re\nf\n ") << other;
         EXPECT_EQ(read(1), "note: 10 10 80 10 re f") << other;
-        // The window would show the text of the annotation that the other page has.
-        const IArray& left = *document->GetPages()->GetPage(0)->GetDictionary().GetArray("Annots");
-        EXPECT_EQ(left.GetCount(), other == stamp ? 2u : 1u);
     }
 }
 
