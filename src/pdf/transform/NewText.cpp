@@ -1,6 +1,7 @@
 #include "pdf/transform/NewText.h"
 
 #include "base/Unicode.h"
+#include "fonts/matching/FaceStretches.h"
 #include "pdf/core/DOMService.h"
 #include "pdf/core/text/FontRequest.h"
 #include "platform/App.h"
@@ -41,12 +42,27 @@ static ISmartPtr<IFontEx> CreateFontOf(IDOMService& service, const SFontChoice& 
     return nullptr;
 }
 
-ISmartPtr<IFontEx> CreateFontFor(IDOMService& service, const SFontChoice& face, std::u16string_view text,
-                                 std::string& codes)
+std::vector<SCodedText> WriteCharacters(IDOMService& service, const SFontChoice& face, std::u16string_view text)
 {
-    if (const auto font = CreateFontOf(service, face, text, codes)) return font;
+    std::vector<SCodedText> parts;
+    const auto add = [&](const SFontChoice& choice, std::uint32_t first, std::uint32_t end) {
+        std::string codes;
+        const ISmartPtr<IFontEx> font = CreateFontOf(service, choice, text.substr(first, end - first), codes);
+        if (font) parts.push_back({font, first, end, codes});
+        return bool(font);
+    };
+    const auto size = std::uint32_t(text.size());
     SFontChoice other = face;
-    return CApp::Instance().FindFontWithFallback(other, text) ? CreateFontOf(service, other, text, codes) : nullptr;
+    if (add(face, 0, size) || (CApp::Instance().FindFontWithFallback(other, text) && add(other, 0, size))) return parts;
+    for (const SFaceStretch& stretch : FindFaces(text, Text::GetBoundaries(text), 0, size, face)) {
+        if (add(stretch.choice, stretch.first, stretch.end)) continue;
+        for (std::size_t end = stretch.first; end < stretch.end;) {
+            const auto first = std::uint32_t(end);
+            NextCodePoint(text, end);
+            add(stretch.choice, first, std::uint32_t(end));
+        }
+    }
+    return parts;
 }
 
 std::vector<SNewText> WriteNewText(IDOMService& service, const SFontChoice& face, std::u16string_view text)

@@ -10,10 +10,14 @@ class IDOMService;
 
 namespace QV::PDF::Content {
 
-/// A new font for a text, with a code for each character, in their order. It has this face if that has them all, else
-/// another one; null when no font does.
-ISmartPtr<IFontEx> CreateFontFor(IDOMService& service, const SFontChoice& face, std::u16string_view text,
-                                 std::string& codes);
+/// Units of a text in one font, with a code for each character, in their order.
+struct SCodedText {
+    ISmartPtr<IFontEx> font;
+    std::uint32_t first = 0, end = 0;
+    std::string codes;
+};
+/// A text in new fonts of this face, or in as few others as have it. What no font has is left out.
+std::vector<SCodedText> WriteCharacters(IDOMService& service, const SFontChoice& face, std::u16string_view text);
 
 /// Text as it is shown, from left to right.
 struct SNewText {

@@ -1,5 +1,6 @@
 // Text over pictures, so that scans can be searched.
 #include "base/Unicode.h"
+#include "fonts/objects/LateFonts.h"
 #include "pdf/content/Page.h"
 #include "pdf/content/images/XOImage.h"
 #include "pdf/content/interpreter/ContentWalker.h"
@@ -47,52 +48,71 @@ private:
                                   qv_matrix::Translation(0, 1) * walker_->GetState().matrix);
     }
 
+    struct SLine {
+        std::u16string text;
+        qv_rect box;
+        /// Of its first character among those of all lines.
+        std::uint32_t first;
+        std::vector<SCodedText> parts;
+    };
+
+    std::vector<SLine> ReadLines(ITextLineIterator& lines) const
+    {
+        std::vector<SLine> found;
+        lines.Reset();
+        std::uint32_t first = 0;
+        qv_rect box;
+        for (std::u16string line = lines.NextLine(box); !line.empty(); line = lines.NextLine(box)) {
+            if (box.height > 0)
+                found.push_back({line, box, first, WriteCharacters(form_.GetOwner(), {u"Arial"}, line)});
+            first += std::uint32_t(line.size());
+        }
+        return found;
+    }
+
     /// `matrix` leads from the pixels to the page.
     void AddLines(ITextRecognitionResult& result, const qv_matrix& matrix)
     {
         constexpr std::int32_t invisible = 3;
-        const ISmartPtr<ITextLineIterator> lines = result.GetLines();
-        if (!lines) return;
-        lines->Reset();
-        std::uint32_t first = 0;
-        qv_rect box;
-        for (std::u16string line = lines->NextLine(box); !line.empty(); line = lines->NextLine(box)) {
-            std::string codes;
-            const ISmartPtr<IFontEx> font = CreateFontFor(form_.GetOwner(), {u"Arial"}, line, codes);
-            // A letter that no font has takes its line along; the others stay.
-            if (font && box.height > 0) {
-                output_->Add<Operator_BT>();
-                output_->Add<Operator_Tr>(invisible);
-                AddLine(result, first, line, box, *font, codes, matrix);
-                output_->Add<Operator_ET>();
-            }
-            first += std::uint32_t(line.size());
+        const ISmartPtr<ITextLineIterator> iterator = result.GetLines();
+        if (!iterator) return;
+        const std::vector<SLine> lines = ReadLines(*iterator);
+        // How wide letters are is known once their fonts are complete.
+        for (const SLine& line : lines)
+            for (const SCodedText& part : line.parts) form_.GetOwner().GetCache<CLateFonts>().Complete(part.font);
+        for (const SLine& line : lines) {
+            if (line.parts.empty()) continue;
+            output_->Add<Operator_BT>();
+            output_->Add<Operator_Tr>(invisible);
+            for (const SCodedText& part : line.parts) AddPart(result, line, part, matrix);
+            output_->Add<Operator_ET>();
         }
     }
 
     /// Each letter is as wide as in the picture, with the gap behind it.
-    void AddLine(ITextRecognitionResult& result, std::uint32_t first, std::u16string_view line, const qv_rect& box,
-                 IFontEx& font, std::string_view codes, const qv_matrix& matrix)
+    void AddPart(ITextRecognitionResult& result, const SLine& line, const SCodedText& part, const qv_matrix& matrix)
     {
+        const qv_rect& box = line.box;
+        IFontEx& font = *part.font;
         const IDocObject* wrapper = QueryInterface<IDocObject>(&font);
         output_->Add<Operator_Tf>(CContentResources(form_).AddResource(Resource::Font, &wrapper->GetObject()), 1);
         TextState state;
         state.font = ISmartPtr<IFontEx>(&font);
         state.size = 1;
         const double descent = -LineShape(font).bottom;
-        CTextCodes code(state, codes);
-        for (std::size_t index = 0; index < line.size() && code.Next();) {
+        CTextCodes code(state, part.codes);
+        for (std::size_t index = part.first; index < part.end && code.Next();) {
             const std::size_t begin = index;
-            NextCodePoint(line, index);
-            qv_rect letter = result.GetCharBox(first + std::uint32_t(begin));
-            if (index < line.size())
-                letter.width = std::max(letter.width, result.GetCharBox(first + std::uint32_t(index)).x - letter.x);
+            NextCodePoint(line.text, index);
+            qv_rect letter = result.GetCharBox(line.first + std::uint32_t(begin));
+            if (index < line.text.size())
+                letter.width = std::max(letter.width, result.GetCharBox(line.first + std::uint32_t(index)).x - letter.x);
             const double width = code.Get().width * box.height;
             const double stretch = width > 0 && letter.width > 0 ? letter.width / width : 1;
             output_->AddMatrix<Operator_Tm>(qv_matrix::Scaling(stretch * box.height, -box.height) *
                                             qv_matrix::Translation(letter.x, box.GetMaxY() - descent * box.height) *
                                             matrix);
-            output_->Add<Operator_Tj>(codes.substr(code.Get().begin, code.Get().end - code.Get().begin));
+            output_->Add<Operator_Tj>(part.codes.substr(code.Get().begin, code.Get().end - code.Get().begin));
         }
     }
 
