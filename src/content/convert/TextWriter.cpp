@@ -248,32 +248,8 @@ void CTextWriter::AddGlyphs(const TextCluster& cluster, const Text::Face& face)
         places.push_back(x);
         x += glyph.advance;
     }
-    // The letter comes before its accents, which mostly say themselves what they are.
-    const auto letter = std::size_t(std::ranges::max_element(glyphs, {}, &Text::ShapedGlyph::advance) - glyphs.begin());
-    const std::size_t accents = glyphs.size() > 1 ? FindAccents(cluster.text) : cluster.text.size();
-    add(glyphs[letter], places[letter], cluster.text.substr(0, accents));
-    std::u16string_view rest = cluster.text.substr(accents);
-    const bool has_one_each = rest.size() == glyphs.size() - 1;
-    for (std::size_t index = 0; index < glyphs.size(); ++index) {
-        // Texts from right to left end with their letter.
-        const std::size_t glyph = letter + 1 == glyphs.size() ? letter - index : index;
-        if (glyph == letter) continue;
-        const std::u16string_view text = has_one_each ? rest.substr(0, 1) : rest;
-        add(glyphs[glyph], places[glyph], text);
-        rest.remove_prefix(text.size());
-    }
-}
-
-/// Where the characters begin that take no room of their own.
-std::size_t CTextWriter::FindAccents(std::u16string_view text) const
-{
-    const auto is_accent = [&](char16_t unit) {
-        const std::uint16_t glyph = program_->GetGlyphIndex(unit);
-        return glyph != 0 && program_->GetAdvanceWidth(glyph) == 0;
-    };
-    std::size_t first = text.size();
-    while (first > 1 && is_accent(text[first - 1])) --first;
-    return first;
+    for (const PDF::SGlyphText& shown : PDF::ShareText(glyphs, cluster.text))
+        add(glyphs[shown.glyph], places[shown.glyph], shown.text);
 }
 
 void CTextWriter::MoveTo(qv_matrix place)

@@ -34,7 +34,6 @@ private:
     void AddCharacters(const TextCluster& cluster);
     void AddGlyphs(const TextCluster& cluster, const Text::Face& face);
     double GetAdvance(std::uint16_t glyph) const;
-    std::size_t FindAccents(std::u16string_view text) const;
     void SetRise(double rise);
     /// From here on matrices and lengths are those that are written; see `unit_`.
     void MoveTo(qv_matrix place);

@@ -139,7 +139,9 @@ bool CCompositeFontEncoding::GetUnicode(std::uint32_t code, std::u16string& text
 {
     std::u16string mapped;
     const bool is_mapped = ReadToUnicode(code, mapped);
-    if (is_mapped && TellsCharacters(mapped)) {
+    // Accents may be a part of what their letter stands for.
+    const bool is_accent = is_mapped && mapped.empty() && font_.GetGlyphMetrics().GetWidth(code) == 0;
+    if (is_accent || (is_mapped && TellsCharacters(mapped))) {
         AppendFiltered(mapped, text, keep_all);
         return true;
     }

@@ -1,10 +1,12 @@
 #include "fonts/objects/ShapedText.h"
 
+#include "base/Unicode.h"
 #include "fonts/matching/FaceStretches.h"
 #include "pdf/core/DOMService.h"
 #include "pdf/core/text/FontRequest.h"
 
 #include <map>
+#include <numeric>
 
 namespace QV::PDF {
 
@@ -38,20 +40,44 @@ std::vector<SShapedPart> ShapeLine(IDOMService& document, std::u16string_view li
     return shown;
 }
 
+std::vector<SGlyphText> ShareText(std::span<const Text::ShapedGlyph> glyphs, std::u16string_view text)
+{
+    std::vector<SGlyphText> shared;
+    for (std::size_t glyph = 0; glyph < glyphs.size(); ++glyph) shared.push_back({glyph, {}});
+    if (glyphs.size() > 1 && Text::StartsRightToLeft(text)) std::ranges::reverse(shared);
+    const auto get_advance = [&](std::size_t place) { return std::fabs(glyphs[shared[place].glyph].advance); };
+    std::vector<std::size_t> widest_first(shared.size());
+    std::iota(widest_first.begin(), widest_first.end(), 0);
+    std::ranges::stable_sort(widest_first, std::greater(), get_advance);
+    std::vector<std::size_t> characters(shared.size());
+    std::size_t count = 0;
+    for (std::size_t index = 0; index < text.size(); ++count) {
+        NextCodePoint(text, index);
+        ++characters[widest_first[count < shared.size() ? count : 0]];
+    }
+    std::size_t end = 0;
+    for (std::size_t place = 0; place < shared.size(); ++place) {
+        const std::size_t begin = end;
+        for (; characters[place] > 0; --characters[place]) NextCodePoint(text, end);
+        shared[place].text = text.substr(begin, end - begin);
+    }
+    return shared;
+}
+
 std::vector<std::u16string_view> GetGlyphTexts(std::span<const Text::ShapedGlyph> glyphs, std::u16string_view text,
                                                std::uint32_t end)
 {
     // By the first unit of the characters.
-    std::map<std::uint32_t, std::size_t> widest;
-    for (std::size_t index = 0; index < glyphs.size(); ++index) {
-        const auto [known, is_new] = widest.try_emplace(glyphs[index].cluster, index);
-        if (!is_new && glyphs[index].advance > glyphs[known->second].advance) known->second = index;
-    }
+    std::map<std::uint32_t, std::vector<std::size_t>> clusters;
+    for (std::size_t index = 0; index < glyphs.size(); ++index) clusters[glyphs[index].cluster].push_back(index);
     std::vector<std::u16string_view> texts(glyphs.size());
-    for (auto cluster = widest.begin(); cluster != widest.end(); ++cluster) {
+    for (auto cluster = clusters.begin(); cluster != clusters.end(); ++cluster) {
         const auto next = std::next(cluster);
-        const std::uint32_t behind = next == widest.end() ? end : next->first;
-        texts[cluster->second] = text.substr(cluster->first, behind - cluster->first);
+        const std::uint32_t behind = next == clusters.end() ? end : next->first;
+        std::vector<Text::ShapedGlyph> own;
+        for (const std::size_t index : cluster->second) own.push_back(glyphs[index]);
+        for (const SGlyphText& shared : ShareText(own, text.substr(cluster->first, behind - cluster->first)))
+            texts[cluster->second[shared.glyph]] = shared.text;
     }
     return texts;
 }

@@ -26,8 +26,15 @@ struct SShapedPart {
 std::vector<SShapedPart> ShapeLine(IDOMService& document, std::u16string_view line, const SFontChoice& wanted,
                                    bool right_to_left);
 
-/// What each of these glyphs stands for, when the last unit shown is the one before `end`. Of several glyphs that show
-/// the same characters the widest has them all, and the others, its accents, have none.
+/// Glyphs that show a few characters together, in the order of reading, each with its part of their text. Programs that
+/// copy text take a glyph without one for a gap or a letter that nobody knows, so only those have none that are more
+/// than there are characters: accents first.
+struct SGlyphText {
+    std::size_t glyph;
+    std::u16string_view text;
+};
+std::vector<SGlyphText> ShareText(std::span<const Text::ShapedGlyph> glyphs, std::u16string_view text);
+/// The same for the glyphs of a line, of which the last unit shown is the one before `end`.
 std::vector<std::u16string_view> GetGlyphTexts(std::span<const Text::ShapedGlyph> glyphs, std::u16string_view text,
                                                std::uint32_t end);
 

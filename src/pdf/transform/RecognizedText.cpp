@@ -106,7 +106,8 @@ private:
             NextCodePoint(line.text, index);
             qv_rect letter = result.GetCharBox(line.first + std::uint32_t(begin));
             if (index < line.text.size())
-                letter.width = std::max(letter.width, result.GetCharBox(line.first + std::uint32_t(index)).x - letter.x);
+                letter.width =
+                    std::max(letter.width, result.GetCharBox(line.first + std::uint32_t(index)).x - letter.x);
             const double width = code.Get().width * box.height;
             const double stretch = width > 0 && letter.width > 0 ? letter.width / width : 1;
             output_->AddMatrix<Operator_Tm>(qv_matrix::Scaling(stretch * box.height, -box.height) *

@@ -1,6 +1,7 @@
 #include "pdf/transform/TextReplacer.h"
 
 #include "base/Unicode.h"
+#include "fonts/objects/LateFonts.h"
 #include "pdf/content/interpreter/ContentRewriter.h"
 #include "pdf/core/objects/DocObject.h"
 #include "platform/App.h"
@@ -270,6 +271,8 @@ bool CTextReplacer::Replace(CContentStream& content, const ContentLevel& place, 
             output->GetOperators().push_back(old[number]);
     }
     output->MoveOperatorsTo(content, false);
+    // The page may be read and shown before it is saved.
+    for (const SNewText& part : written.in_other_fonts) service.GetCache<CLateFonts>().Complete(part.font);
     return true;
 }
 

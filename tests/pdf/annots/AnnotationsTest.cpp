@@ -296,12 +296,11 @@ TEST(Annotations, ThatSeveralPagesListChangeOnOne)
 {
     const std::string page = "<</Type/Page/Parent 2 0 R/MediaBox[0 0 600 800]/Annots ";
     for (const char* const other_list : {"8 0 R>>", "[5 0 R 6 0 R 7 0 R]>>"}) {
-        const ISmartPtr<CDoc> document = Tools::LoadPDF(
-            Tools::MakePDF({"<</Type/Catalog/Pages 2 0 R>>", "<</Type/Pages/Count 2/Kids[3 0 R 4 0 R]>>",
-                            page + "8 0 R>>", page + other_list,
-                            "<</Subtype/Square/Rect[10 10 20 20]/P 3 0 R/Contents(old)/Popup 6 0 R>>",
-                            "<</Subtype/Popup/Rect[30 10 90 50]/Parent 5 0 R>>",
-                            "<</Subtype/Text/Rect[10 10 20 20]/IRT 5 0 R/Contents(answer)>>", "[5 0 R 6 0 R 7 0 R]"}));
+        const ISmartPtr<CDoc> document = Tools::LoadPDF(Tools::MakePDF(
+            {"<</Type/Catalog/Pages 2 0 R>>", "<</Type/Pages/Count 2/Kids[3 0 R 4 0 R]>>", page + "8 0 R>>",
+             page + other_list, "<</Subtype/Square/Rect[10 10 20 20]/P 3 0 R/Contents(old)/Popup 6 0 R>>",
+             "<</Subtype/Popup/Rect[30 10 90 50]/Parent 5 0 R>>",
+             "<</Subtype/Text/Rect[10 10 20 20]/IRT 5 0 R/Contents(answer)>>", "[5 0 R 6 0 R 7 0 R]"}));
         const auto pages = document->GetPages();
         const auto first = pages->GetPage(0)->GetAnnots(), second = pages->GetPage(1)->GetAnnots();
         const ISmartPtr<IAnnot> changed = first->GetItem(0), kept = second->GetItem(0);

@@ -43,7 +43,8 @@ TEST(RecognizedText, LiesOverItsLetters)
 {
     const std::string content = "0 50 -100 0 150 10 cm /I Do";
     const std::string samples(50 * 40 / 8 + 40, 'x');
-    for (const std::u16string_view line : {u"abc", u"a\u0416c", u"日本語", u"한국어", u"שלו", u"مرح", u"ไทย", u"日हไ"}) {
+    for (const std::u16string_view line :
+         {u"abc", u"a\u0416c", u"日本語", u"한국어", u"שלו", u"مرح", u"ไทย", u"日हไ"}) {
         const ISmartPtr<CDoc> document = Tools::LoadPDF(Tools::MakePDF(
             {"<</Type/Catalog/Pages 2 0 R>>", "<</Type/Pages/Count 1/Kids[3 0 R]>>",
              "<</Type/Page/Parent 2 0 R/MediaBox[0 0 200 100]/Contents 4 0 R/Resources<</XObject<</I 5 0 R>>>>>>",
