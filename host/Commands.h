@@ -31,6 +31,9 @@ void ViewDocument(const CArguments& arguments);
 QV::ISmartPtr<QV::PDF::IDocumentEx> OpenDocument(const CArguments& arguments, const std::string& file);
 /// The same for the file that the arguments name.
 QV::ISmartPtr<QV::PDF::IDocumentEx> OpenDocument(const CArguments& arguments);
+/// For a document that was opened so and stays open for long: it goes on with a copy where it would read its file again
+/// and again, since other programs may write into that.
+void DetachFromFile(QV::PDF::IDocumentEx& document, const CArguments& arguments);
 void WriteDocument(QV::PDF::IDocumentEx& document, const std::string& path, bool is_update);
 /// Refuses signed documents: who writes them anew ends the signatures.
 void CheckSignatures(QV::PDF::IDocumentEx& document, const std::string& file);

@@ -8,6 +8,7 @@
 #include "platform/Application.h"
 
 #include <cmath>
+#include <filesystem>
 #include <numeric>
 
 namespace Host {
@@ -44,13 +45,31 @@ ISmartPtr<PDF::IDocumentEx> OpenDocument(const CArguments& arguments, const std:
     return document;
 }
 
+constexpr std::uint32_t read_into_memory = 64 << 20;
+
 PDFDocumentPtr OpenPDF(const CArguments& arguments, const std::string& file)
 {
-    constexpr std::uint32_t read_into_memory = 64 << 20;
     ISmartPtr<PDF::IDocumentEx> document = EntryPoint()->GetFactory().CreatePDFDocument();
     document->LoadFromFile(DecodePath(file), read_into_memory);
     Unlock(*document, arguments);
     return document;
+}
+
+void DetachFromFile(PDF::IDocumentEx& document, const CArguments& arguments)
+{
+    // Larger ones would take many seconds, and room that temporary files may not have.
+    constexpr std::uintmax_t largest_copy = 1 << 30;
+    const std::u16string path = document.GetFileName();
+    std::error_code error;
+    const std::uintmax_t size = path.empty() ? 0 : std::filesystem::file_size(arguments.GetFile(), error);
+    if (error || size <= read_into_memory || size > largest_copy) return;
+    try {
+        document.LoadFromFileCopy(path, read_into_memory);
+    } catch (const CException&) {
+        // Without room for a copy it stays as it is.
+        return;
+    }
+    Unlock(document, arguments);
 }
 
 std::vector<std::uint32_t> ChoosePages(const CArguments& arguments, std::uint32_t count)

@@ -34,11 +34,22 @@ static bool IsWhole(XPS::IPackageEx& package)
     }
 }
 
+static StreamPtr CopyFile(const std::string& file)
+{
+    IAppFactory& factory = EntryPoint()->GetFactory();
+    const StreamPtr source = factory.OpenFileForReading(DecodePath(file)), copy = factory.CreateMemoryStream();
+    source->CopyTo(*copy, source->GetSize());
+    copy->Rewind();
+    return copy;
+}
+
 /// Null for packages that are better left alone: an edit would end their signatures, and damaged ones show as much as
 /// there is when they become PDF documents.
 static ISmartPtr<XPS::IPackageEx> OpenForEdits(const std::string& file)
 {
     ISmartPtr<XPS::IPackageEx> package = OpenXPS(file);
+    // Parts are read when they are needed, and others may have written into the file by then.
+    if (package) package->Load(CopyFile(file));
     return package && IsWhole(*package) && !package->GetSignatures().GetFirstSignature() ? package : nullptr;
 }
 
@@ -56,6 +67,7 @@ CViewFile::CViewFile(const CArguments& arguments)
 {
     if (package_) return;
     pdf_ = OpenDocument(arguments);
+    DetachFromFile(*pdf_, arguments);
     // Making it a PDF document, or mending it, was no edit of the user's.
     pdf_->GetProperties().GetSaveOptions().is_modified = false;
 }

@@ -322,6 +322,27 @@ TEST_P(View, NewerVersionsOfTheFileStay)
     EXPECT_TRUE(folder_.Run("cmp a-1.pdf new.pdf && pdftotext a-1-1.pdf - | grep Draft")) << folder_.output;
 }
 
+TEST_P(View, FilesTooLargeForTheMemoryAndPackagesSurviveWhatOthersWriteIntoThem)
+{
+    constexpr std::size_t too_large = 65 << 20;
+    folder_.Write("a.pdf", MakePDF({"<</Type/Catalog/Pages 2 0 R>>", "<</Type/Pages/Kids[3 0 R]/Count 1>>",
+                                    "<</Type/Page/Parent 2 0 R/MediaBox[0 0 100 100]/Contents 4 0 R>>",
+                                    MakeStreamObject("", "0 0 1 rg 10 10 80 80 re f"),
+                                    MakeStreamObject("", std::string(too_large, ' '))}));
+    const std::string square = "<Path Data='M10,10 H90 V90 H10 Z' Fill='#0000FF'/>";
+    folder_.Write("a.xps", ReadAll(*QV::XPS::CPackageWriter().Write({square, square})));
+    for (const char* file : {"a.pdf", "a.xps"}) {
+        Open(file);
+        ASSERT_TRUE(folder_.Run("yes | head -c 70000000 > " + std::string(file)));
+        Use("key alt+c");
+        Click(500, 400);
+        Use("key Delete ctrl+s");
+        EXPECT_TRUE(screen_->WaitForWindow(std::string("^a-1") + (file + 1)));
+        program_ = nullptr;
+    }
+    EXPECT_TRUE(folder_.Run("qpdf --check a-1.pdf && unzip -tq a-1.xps")) << folder_.output;
+}
+
 TEST_P(View, NotesOnFilesThatNobodyMayChangeAreSavedAtHome)
 {
     const std::string mount = "mount --bind disk disk && mount -o remount,bind,ro disk";
