@@ -45,10 +45,14 @@ void CViewBar::Connect(SActions actions)
     const auto find = [this](bool back) { actions_.find(gtk_entry_get_text(GTK_ENTRY(find_)), back); };
     Answer(back_, "clicked", actions_.go_back);
     Answer(forward_, "clicked", actions_.go_forward);
-    Answer(page_, "activate", [this] { actions_.go_to(std::atoi(gtk_entry_get_text(GTK_ENTRY(page_))) - 1); });
+    Answer(page_, "activate", [this] {
+        actions_.go_to(std::atoi(gtk_entry_get_text(GTK_ENTRY(page_))) - 1);
+        actions_.leave();
+    });
     Answer(find_, "activate", [find] { find(false); });
     Answer(find_, "next-match", [find] { find(false); });
     Answer(find_, "previous-match", [find] { find(true); });
+    Answer(find_, "stop-search", actions_.leave);
 }
 
 void CViewBar::SetPageCount(unsigned count)

@@ -16,6 +16,8 @@ public:
         /// Pages count from 0.
         std::function<void(int page)> go_to;
         std::function<void(const std::string& term, bool back)> find;
+        /// Keys are for the pages again.
+        std::function<void()> leave;
     };
 
     CViewBar();

@@ -158,7 +158,8 @@ void CViewWindow::ShowDocument()
     IViewerCanvas& canvas = viewer_->GetCanvas();
     bar_.Connect({[&canvas] { canvas.Navigate(true, true); }, [&canvas] { canvas.Navigate(false, true); },
                   [this](int page) { GoToPage(page); },
-                  [this](const std::string& term, bool back) { Find(term, back); }});
+                  [this](const std::string& term, bool back) { Find(term, back); },
+                  [this] { gtk_widget_grab_focus(socket_); }});
     UpdateBar();
 }
 

@@ -95,6 +95,10 @@ TEST_P(View, KeysGoWhereThePersonClickedLast)
     ClickSearch();
     Use("key End type d");
     EXPECT_EQ(GetTypedText(), "abcd");
+    Use("key Escape");
+    const auto place = GetPicture();
+    Use("key Down");
+    EXPECT_NE(GetPicture(), place) << "Escape leaves the search";
 }
 
 TEST_P(View, WhatWasEditedIsSaved)
