@@ -210,11 +210,12 @@ void WriteAttachedData(const StreamPtr& plain, XML::Node& element)
 StreamPtr ReadAttachedData(const XML::Node& element)
 {
     const XML::Node* data = FindXfdfChild(element, u"data");
+    const std::string text = data ? ToUtf8(XML::GetInnerText(data)) : std::string();
     const std::string filter = data ? ToUtf8(data->GetAttributeValue(u"filter")) : std::string();
-    if (filter.empty()) return nullptr;
-    const std::string text = ToUtf8(XML::GetInnerText(data));
+    if (text.empty() && filter.empty()) return nullptr;
     const std::string bytes = data->GetAttributeValue(u"encoding") == u"hex" ? HexToBytesLenient(text) : text;
     const StreamPtr packed = CreateMemoryStream(bytes.data(), bytes.size());
+    if (filter.empty()) return packed;
     const StreamPtr plain = CreateMemoryStream();
     try {
         Filters::CreateFilter(filter)->Decode(packed, *plain);

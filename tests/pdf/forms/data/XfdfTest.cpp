@@ -210,9 +210,12 @@ TEST(Xfdf, FilesOfOthersAreRead)
 <polyline page="0" rect="1,1,50,50" intent="PolyLineDimension"><vertices>1 2 3 4</vertices></polyline>
 <stamp page="0" rect="10,10,40,20" icon="Approved"/>
 <fileattachment page="0" rect="9,9,29,29" file="c.txt"><data encoding="hex" filter="FlateDecode">41424344</data></fileattachment>
+<fileattachment page="0" rect="9,9,29,29" file="d.txt"><data encoding="hex">41424344</data></fileattachment>
 </annots></xfdf>)");
-    ASSERT_EQ(file.GetProperties().GetPageList()[0]->GetArray("Annots")->GetCount(), 5u);
-    EXPECT_EQ(Tools::ReadData(*GetFileRef(file.GetAnnot(4).GetDictionary("FS"))), "ABCD") << "packed or not, it stays";
+    ASSERT_EQ(file.GetProperties().GetPageList()[0]->GetArray("Annots")->GetCount(), 6u);
+    for (const std::uint32_t index : {4, 5})
+        EXPECT_EQ(Tools::ReadData(*GetFileRef(file.GetAnnot(index).GetDictionary("FS"))), "ABCD")
+            << "packed or not, it stays";
     EXPECT_EQ(file.GetAnnot(0).GetNumber("LLO", 0), 7);
     EXPECT_EQ(file.GetAnnot(0).GetDictionary("BS")->GetNumber("W", 1), 0);
     EXPECT_EQ(file.GetAnnot(1).GetString("Contents")->GetText(), u"one\rtwo");
