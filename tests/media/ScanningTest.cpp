@@ -141,7 +141,8 @@ TEST(Scanning, DriversNameTheirModesInTheirOwnWords)
 {
     using Texts = std::vector<std::string>;
     for (const Texts& texts :
-         {Texts{"Lineart", "Halftone", "Gray", "Color"},
+         {Texts{"Lineart", "Halftone", "Gray", "Color"}, Texts{"bw", "halftone", "gray", "color"},
+          Texts{"Line Art", "Dithered", "Gray", "256 Color"},
           Texts{"Black & White", "Gray[Error Diffusion]", "True Gray", "24bit Color", "24bit Color[Fast]"}})
         for (std::size_t mode = 0; mode < 4; ++mode) EXPECT_EQ(FindModeText(texts, OS::ScanMode(mode)), texts[mode]);
     EXPECT_EQ(FindModeText({"Binary", "Gray", "Color"}, OS::ScanMode::BlackAndWhite), "Binary");
