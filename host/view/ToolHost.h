@@ -1,6 +1,7 @@
 // What the view's tools ask of their host: annotations to draw into, and a place for what was made.
 #pragma once
 
+#include "pdf/annots/texts/TextAnnots.h"
 #include "pdf/content/PagesEx.h"
 #include "pdf/core/AnnotationTypes.h"
 #include "pdf/core/DocumentEx.h"
@@ -53,7 +54,9 @@ private:
     std::string AnswerSnapshot(QV::Viewer::IToolSnapshot& snapshot) const;
 
     void ChooseInk(QV::Viewer::IToolInk& ink) const;
-    void OpenComment(QV::Viewer::IToolFreeText& tool) const;
+    void OpenComment(QV::Viewer::IToolFreeText& tool);
+    /// For a text that is longer than its box: else nobody would see the rest. The box grows below its last line.
+    void MakeRoom(const QV::Viewer::IToolFreeText& tool) const;
     /// A new one into which nothing was written was made by a click too many.
     void DropEmptyComment();
     void PlaceText(QV::Viewer::IToolTextBox& tool) const;
@@ -64,6 +67,8 @@ private:
     /// The one made last, with its page.
     QV::ISmartPtr<QV::PDF::IAnnot> comment_;
     QV::ISmartPtr<QV::PDF::IPageEx> comment_page_;
+    /// The one that is written, new or not.
+    QV::ISmartPtr<QV::PDF::IFreeText> open_comment_;
 };
 
 } // namespace Host

@@ -247,6 +247,8 @@ qv_point CTextEditor::GetNeededScroll(const qv_rect& caret, double line_top) con
         scroll.x = rules_.alignment == TextAlignment::Left ? std::max(needed - ahead, 0.0) : needed;
         return scroll;
     }
+    // Where lines have gone, or the box has grown, no room stays empty below the text.
+    scroll.y = std::min(scroll.y, std::max(layout_->GetSize().height - text_rect_.height, 0.0));
     scroll.y = std::max(scroll.y, caret.GetMaxY() - text_rect_.GetMaxY());
     const bool is_in_first_line = line_top < caret.height;
     if (is_in_first_line) return {scroll.x, 0};
