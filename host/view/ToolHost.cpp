@@ -259,6 +259,12 @@ void CToolHost::MakeRoom(const IToolFreeText& tool) const
     if (missing <= 0) return;
     ExtendDown(place, degrees, missing);
     ExtendDown(box, degrees, missing);
+    // At the foot of the page it grows upwards.
+    const qv_rect page = GetPage(tool)->GetBoxRect();
+    const auto get_way = [](double low, double high) { return std::max(low, 0.0) - std::max(high, 0.0); };
+    const qv_point way(get_way(page.x - place.x, place.GetMaxX() - page.GetMaxX()),
+                       get_way(page.y - place.y, place.GetMaxY() - page.GetMaxY()));
+    for (qv_rect* moved : {&place, &box}) moved->x += way.x, moved->y += way.y;
     comment->SetRect(place);
     comment->SetTextRect(box);
 }

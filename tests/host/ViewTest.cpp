@@ -158,6 +158,22 @@ TEST_P(View, EachClickBeginsAComment)
     EXPECT_TRUE(folder_.Run("test $(qpdf --json page.pdf | grep -c /FreeText) = 3"));
 }
 
+TEST_P(View, CommentsGrowWithTheirText)
+{
+    const std::string file =
+        folder_.Write("page.pdf", MakePDF({"<</Type/Catalog/Pages 2 0 R>>", "<</Type/Pages/Kids[3 0 R]/Count 1>>",
+                                           "<</Type/Page/Parent 2 0 R/MediaBox[0 0 400 400]>>"}));
+    Open("page.pdf");
+    Use("key alt+w");
+    Drag(200, 200, 400, 250);
+    Use("type 'Nobody knows beforehand how many lines a comment will have in the end'");
+    Use("key ctrl+s");
+    const auto document = QV::PDF::CDoc::Create();
+    document->LoadFromFile(QV::DecodePath(file), 0);
+    const auto comment = document->GetPages()->GetPage(0)->GetAnnots()->GetItem(0);
+    EXPECT_GT(comment->GetRect()->height, 50) << "four lines";
+}
+
 TEST_P(View, TextOfOtherProgramsIsTypedOver)
 {
     // As a word processor, an office suite and a browser write it: in groups, under clips, upside down.
