@@ -377,9 +377,19 @@ TEST(PrintControl, PicturesKeepTheirOwnMasks)
         const BrushPtr faded = make_brush(black, black, 40);
         faded->SetOpacity(0.4f);
         fill(40, faded, make_brush(black, clear, 40));
+        // Those with alpha of their own, under a mask as large and a smaller one.
+        fill(50, make_brush(black, clear, 50), make_brush(clear, black, 50));
+        fill(60, make_brush(black, clear, 60), make_brush(0x80000000, black, 60));
+        for (const double x : {70.0, 80.0}) {
+            const BrushPtr small = make_brush(clear, black, x * 2 + 4);
+            small->SetTransform(small->GetTransform() * qv_matrix::Scaling(0.5, 1));
+            fill(x, make_brush(x == 70 ? 0x80000000 : black, black, x), small);
+        }
     });
     const std::tuple<int, std::uint32_t, std::uint32_t> icons[] = {
-        {0, 0, 0xFFFFFF}, {10, 0xFFFFFF, 0}, {20, 0, 0}, {30, 0xFFFFFF, 0xFF0000}, {40, 0x999999, 0xFFFFFF}};
+        {0, 0, 0xFFFFFF},         {10, 0xFFFFFF, 0},        {20, 0, 0},
+        {30, 0xFFFFFF, 0xFF0000}, {40, 0x999999, 0xFFFFFF}, {50, 0xFFFFFF, 0xFFFFFF},
+        {60, 0x7F7F7F, 0xFFFFFF}, {70, 0xFFFFFF, 0},        {80, 0xFFFFFF, 0}};
     for (const auto& [x, left, right] : icons) {
         EXPECT_EQ(sheet.GetColor(x + 2, 4), left) << x;
         EXPECT_EQ(sheet.GetColor(x + 6, 4), right) << x;

@@ -24,6 +24,15 @@ ISmartPtr<Bitmap> MakeFaded(const Bitmap& bitmap, float opacity)
     return faded;
 }
 
+bool HasClearPixels(const Bitmap& bitmap)
+{
+    const PixelSize size = bitmap.GetSize();
+    const auto is_clear = [](Pixel pixel) { return pixel >> 24 != 255; };
+    for (std::int32_t y = 0; y < size.height && !bitmap.IsOpaque(); ++y)
+        if (std::any_of(bitmap.GetPixels(y), bitmap.GetPixels(y) + size.width, is_clear)) return true;
+    return false;
+}
+
 /// Cairo mixes sRGB values only.
 template<class Add>
 void AddStopsBetween(const GradientStop& a, const GradientStop& b, Add&& add)
@@ -271,16 +280,23 @@ void PagePattern::MakeDoubleTile()
     SetMatrix(brush_->GetTransform());
 }
 
-PagePictures::Name PagePattern::GetUseName() const
+PagePictures::Name PagePattern::GetUseName(const Bitmap& bitmap) const
 {
     PagePictures::Name name;
     name.Add(std::uint64_t(use_));
     const Brush* partner = area_.partner;
     if (!partner) return name;
     name.Add(std::uint64_t(partner->GetBrushKind()));
-    if (use_ == Use::Mask || partner->GetBrushKind() != Brush::Kind::Bitmap) return name;
-    name.Add(std::bit_cast<std::uint32_t>(partner->GetOpacity() * brush_->GetOpacity()));
+    if (partner->GetBrushKind() != Brush::Kind::Bitmap) return name;
     name.Add(partner->GetTransform() == brush_->GetTransform());
+    if (use_ == Use::Mask) {
+        // With an opaque picture of the same size it is written as that one's mask, otherwise as a picture that has one
+        // itself.
+        name.Add(partner->bitmap_->GetSize() == bitmap.GetSize());
+        name.Add(HasClearPixels(*partner->bitmap_));
+        return name;
+    }
+    name.Add(std::bit_cast<std::uint32_t>(partner->GetOpacity() * brush_->GetOpacity()));
     name.AddPixels(*partner->bitmap_);
     return name;
 }
@@ -288,7 +304,7 @@ PagePictures::Name PagePattern::GetUseName() const
 void PagePattern::UseBitmap(Bitmap& bitmap, float opacity)
 {
     if (opacity < 1) pixels_ = MakeFaded(bitmap, opacity);
-    pattern_ = cairo_.pattern_create_for_surface(pictures_->Use(opacity < 1 ? *pixels_ : bitmap, GetUseName()));
+    pattern_ = cairo_.pattern_create_for_surface(pictures_->Use(opacity < 1 ? *pixels_ : bitmap, GetUseName(bitmap)));
     const bool is_sharp = brush_->sampling_ == Sampling::Nearest;
     cairo_.pattern_set_filter(pattern_, is_sharp ? CAIRO_FILTER_NEAREST : CAIRO_FILTER_BILINEAR);
 }

@@ -95,7 +95,7 @@ private:
     void AddStops();
     void MakeDoubleTile();
     void UseBitmap(Bitmap& bitmap, float opacity);
-    PagePictures::Name GetUseName() const;
+    PagePictures::Name GetUseName(const Bitmap& bitmap) const;
     float GetPictureOpacity() const;
     void MakePixels();
     bool ReachesBeyondPicture() const;
