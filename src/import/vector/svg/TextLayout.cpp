@@ -32,9 +32,7 @@ public:
           text_(source.GetText()),
           levels_(Text::GetBidiLevels(text_, false)),
           boundaries_(Text::GetBoundaries(text_))
-    {
-        for (const STextPath& path : source.GetPaths()) lines_.emplace_back(*path.line);
-    }
+    {}
 
     std::vector<SPlacedText> Run()
     {
@@ -57,7 +55,7 @@ private:
     };
 
     static bool IsOnPath(std::int32_t path) { return path >= 0; }
-    const CLineWalk& GetLine(std::int32_t path) const { return lines_[std::size_t(path)]; }
+    const CLineWalk& GetLine(std::int32_t path) const { return *source_.GetPaths()[std::size_t(path)].line; }
 
     void MakeParts()
     {
@@ -215,7 +213,6 @@ private:
     const std::u16string& text_;
     std::vector<std::uint8_t> levels_;
     std::vector<Text::Boundary> boundaries_;
-    std::vector<CLineWalk> lines_;
     /// From one letter that is told its place to the next.
     std::uint32_t chunk_first_ = 0, chunk_end_ = 0;
     std::vector<SPart> parts_;

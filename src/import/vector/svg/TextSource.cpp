@@ -81,15 +81,14 @@ void CTextSource::AddTextPath(XML::Node& element, STextSpan look)
 {
     XML::Node* target = tree_.FindTarget(element);
     if (!target || target->GetLocalName() != u"path") return;
-    const Drawing::GeometryPtr line = BuildPath(*target, lengths_);
+    std::shared_ptr<const CLineWalk> line = tree_.GetTextLine(*target);
     if (!line) return ReadElement(element, look);
     const std::string offset = GetAttribute(element, u"startOffset").value_or("");
     const bool is_share = offset.find('%') != offset.npos;
     SLengths lengths = lengths_;
     if (is_share) lengths.viewport = {1, 1};
     look.path = std::int32_t(paths_.size());
-    paths_.push_back(
-        {line->Transformed(ReadTransformAttribute(*target)), lengths.Read(offset, Axis::X).value_or(0), is_share});
+    paths_.push_back({std::move(line), lengths.Read(offset, Axis::X).value_or(0), is_share});
     ReadElement(element, look);
 }
 

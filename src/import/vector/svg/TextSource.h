@@ -19,7 +19,7 @@ struct STextSpan {
 };
 
 struct STextPath {
-    Drawing::GeometryPtr line;
+    std::shared_ptr<const CLineWalk> line;
     /// Where the text begins; with `is_share` as a share of the line's length.
     double offset = 0;
     bool is_share = false;

@@ -4,6 +4,8 @@
 #include "base/Unicode.h"
 #include "css/Parser.h"
 #include "import/vector/Limits.h"
+#include "import/vector/svg/LineWalk.h"
+#include "import/vector/svg/Outlines.h"
 #include "platform/xml/XmlFunctions.h"
 
 namespace QV::SVG {
@@ -235,6 +237,16 @@ StylePtr CTree::GetStyle(XML::Node& element)
         style = styles_[missing.back()] = next;
     }
     return style;
+}
+
+std::shared_ptr<const CLineWalk> CTree::GetTextLine(const XML::Node& path)
+{
+    const auto [known, is_new] = text_lines_.try_emplace(&path);
+    if (!is_new) return known->second;
+    // Paths have no percentages, so their lengths are the same in each place.
+    if (const Drawing::GeometryPtr line = BuildPath(path, {}))
+        known->second = std::make_shared<const CLineWalk>(*line->Transformed(ReadTransformAttribute(path)));
+    return known->second;
 }
 
 } // namespace QV::SVG

@@ -26,6 +26,8 @@ qv_matrix ReadTransformAttribute(const XML::Node& element);
 /// Plain or of XLink, whose prefix needn't be declared: web pages know it without that.
 std::string GetHref(const XML::Node& element);
 
+class CLineWalk;
+
 /// Belongs to one import. Elements and texts are those of the XML document, which must stay as it is.
 class CTree {
 public:
@@ -53,6 +55,9 @@ public:
     /// stands in them.
     StylePtr GetStyle(XML::Node& element);
     const StylePtr& GetRootStyle() const { return root_style_; }
+    /// The line of a "path" that text runs along, moved as the element says; null for one that isn't drawn. Measured
+    /// once for all texts.
+    std::shared_ptr<const CLineWalk> GetTextLine(const XML::Node& path);
 
 private:
     class CStyler;
@@ -80,6 +85,7 @@ private:
     std::unordered_map<const XML::Node*, std::uint32_t> child_numbers_, child_counts_;
     std::uint64_t size_ = 0;
     StylePtr root_style_;
+    std::unordered_map<const XML::Node*, std::shared_ptr<const CLineWalk>> text_lines_;
 };
 
 } // namespace QV::SVG
