@@ -8,8 +8,10 @@ namespace QV::CSS::Limits {
 
 /// Comparisons of selectors with elements, and bytes of declarations handed out: so many for each element, and once
 /// more for a document.
-constexpr std::uint64_t StepsOfElement = 5'000;
+constexpr std::uint64_t StepsOfElement = 2'000;
 constexpr std::uint64_t StepsOfDocument = 200'000'000;
+/// What it takes to read a selector or a declaration again for one more part of a document.
+constexpr std::uint64_t StepsOfReading = 3;
 
 /// Names that stand for parts of one value, and what it may grow to.
 constexpr std::uint32_t NamesInValue = 100;

@@ -16,6 +16,8 @@ void CManager::AddStylesheet(const ISmartPtr<CStylesheet>& sheet)
     const std::vector<SRule>& rules = sheet->GetRules();
     if (!sheet->GetAddress().empty()) Log::WriteLine(5, "CSS[", sheet->GetAddress(), "] = ", rules.size());
     for (const SRule& rule : rules) {
+        // A thousand chapters may name one large sheet.
+        if (!steps_->TryTake((rule.selectors.size() + rule.declarations.size()) * Limits::StepsOfReading)) break;
         if (rule.selectors.empty())
             fonts_.Add(rule.declarations);
         else

@@ -226,17 +226,26 @@ bool CSelectorParser::ReadPseudoFunction(std::string_view name)
 
 } // namespace
 
+static SSelectorKey GetConditionKey(const SCondition& condition)
+{
+    if (condition.kind == SCondition::Class) return {SSelectorKey::Class, condition.value};
+    if (condition.kind == SCondition::Id) return {SSelectorKey::Id, condition.value};
+    return {};
+}
+
 SSelectorKey SSelector::GetKey() const
 {
     const SCompound& subject = compounds.front();
     if (subject.tag == "*") return {};
-    if (!subject.tag.empty()) return {SSelectorKey::Tag, subject.tag};
+    if (!subject.tag.empty()) {
+        // Sheets have hundreds of rules for paragraphs of one class each: only those of the class are worth a look.
+        for (const SCondition& condition : subject.conditions)
+            if (const SSelectorKey key = GetConditionKey(condition); key.kind != SSelectorKey::None) return key;
+        return {SSelectorKey::Tag, subject.tag};
+    }
     if (subject.conditions.empty()) return {};
     const SCondition& first = subject.conditions.front();
-    if (first.kind == SCondition::Class) return {SSelectorKey::Class, first.value};
-    if (first.kind == SCondition::Id) return {SSelectorKey::Id, first.value};
-    if (first.kind == SCondition::Root) return {SSelectorKey::Tag, RootKey};
-    return {};
+    return first.kind == SCondition::Root ? SSelectorKey{SSelectorKey::Tag, RootKey} : GetConditionKey(first);
 }
 
 std::optional<std::vector<SSelector>> ParseSelectors(std::span<const SToken> tokens, std::string_view source)
