@@ -473,3 +473,14 @@ TEST_F(WebPageTest, HostilePagesEnd)
               Error::InvalidFormat);
     EXPECT_GT(document->GetPageCount(), 1000u) << "what was laid out stays";
 }
+
+TEST_F(WebPageTest, LinesAreCountedWhereverTheyStand)
+{
+    CStepBudget& lines = dynamic_cast<IRCDocExtension&>(*document).GetProvider().GetBudget().text_parts;
+    lines.Take(lines.GetLeft());
+    std::string rows, letters;
+    for (int row = 0; row < 1000; ++row) rows += "<tr><td>a<td>b<td>c", letters += "a b c ";
+    EXPECT_EQ(Tools::CodeOf([&] { Import("<table>" + rows); }), 0u) << "as many as so long a source may have";
+    lines.Take(lines.GetLeft());
+    EXPECT_EQ(Tools::CodeOf([&] { Import("<p style='width: 1pt'>" + letters); }), Error::InvalidFormat);
+}

@@ -18,6 +18,8 @@ public:
     /// Whether the page holds something already, so that what doesn't fit may go to the next one.
     virtual bool PageHasContent() const = 0;
     virtual void SetPageHasContent() = 0;
+    /// Of runs that were added to the page, which stay in memory with it.
+    virtual void CountRuns(std::size_t count) = 0;
     /// For backgrounds; null for what can't be had, and for drawings.
     virtual ISmartPtr<Content::ISharedBitmap> GetPicture(std::u16string_view address) = 0;
 

@@ -174,6 +174,7 @@ void CLineRenderer::AddLetters(const CXHTMLTextItem& item)
             text_->AppendRun(run);
         }
     }
+    page_.layouter.CountRuns(runs.GetCount());
     text_end_ = start + part.width + spacing * part.gaps;
     stretches_.push_back({&item, first, text_->GetLength(), is_behind_gap});
     page_.layouter.SetPageHasContent();

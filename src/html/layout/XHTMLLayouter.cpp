@@ -186,6 +186,7 @@ bool CXHTMLLayouter::FillPages(CTable& body, SPages& pages, bool ends_page)
     pages.goes_on = !ends_page;
     for (PlaceState state = PlaceState::Part; state == PlaceState::Part;) {
         document_.GetBudget().pages.Take();
+        if (document_.GetBudget().text_parts.HasRefused()) ThrowError(Error::InvalidFormat);
         const bool is_new = !std::exchange(stays, false);
         if (is_new) pages.column = pages.props.GetColumnRect(pages.next.IsFirstColumn());
         CRichCollection* target = is_new ? NextPage(pages.next) : &GetLastColumn();

@@ -63,6 +63,11 @@ private:
     void AddAnchor(const qv_point& place, std::u16string_view name) override;
     bool PageHasContent() const override { return page_has_content_; }
     void SetPageHasContent() override { page_has_content_ = true; }
+    void CountRuns(std::size_t count) override
+    {
+        // The page is finished all the same: it is the next one that can't come.
+        static_cast<void>(document_.GetBudget().text_parts.TryTake(count));
+    }
     ISmartPtr<Content::ISharedBitmap> GetPicture(std::u16string_view address) override;
 
     void SetLoader(ILoadProvider* loader);

@@ -15,6 +15,8 @@ struct SLayoutContext {
     CNumberingLabeller& labeller;
     /// For what comes again on each page; see `GetLayoutCost`.
     CStepBudget& repeated;
+    /// For letters that no run has: the labels of lists, and what fills the way to a tab stop.
+    CStepBudget& added;
     /// As far as they are known while the text is laid out; the rest comes when it is painted.
     SPageNumbers numbers;
     /// Of the cell that is being laid out.

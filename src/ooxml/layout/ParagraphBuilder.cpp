@@ -17,7 +17,8 @@ constexpr double UsualTabDistance = 36;
 CParagraphBuilder::CParagraphBuilder(const Word::CParagraph& paragraph, double column_width, SLayoutContext& context)
     : text_(std::make_shared<const CAttributedText>(paragraph, context)),
       breaker_(text_),
-      fonts_(context.fonts)
+      fonts_(context.fonts),
+      added_letters_(context.added)
 {
     MakeLabel(paragraph, column_width, context);
 }
@@ -27,7 +28,7 @@ void CParagraphBuilder::MakeLabel(const Word::CParagraph& paragraph, double colu
     const auto numbering = context.resolver.ResolveParagraphProperties(*paragraph.properties).numbering;
     if (!numbering) return;
     const std::u16string label = context.labeller.GetLabel(*numbering);
-    if (label.empty()) return;
+    if (label.empty() || !added_letters_.TryTake(label.size())) return;
     const Word::CLevel* level = context.resolver.GetNumberingLevel(numbering);
     Word::CRunProperties run =
         context.resolver.ResolveRunProperties(&paragraph.properties->run, *paragraph.properties, context.look);
@@ -283,7 +284,7 @@ void CParagraphBuilder::AddLeader(Segments& segments, const CTabStop& stop, doub
     };
     const double unit = make({character})->GetAdvance(0, 1);
     const double count = unit > 0 ? std::min(width / unit, most) : 0;
-    if (count < 1) return;
+    if (count < 1 || !added_letters_.TryTake(std::uint64_t(count))) return;
     std::u16string text(std::size_t(count), character);
     // Blanks at its end don't count in a text.
     if (character == u' ') text.back() = 0xA0;

@@ -70,6 +70,7 @@ private:
     /// The column was too narrow for the label and any text beside it.
     bool is_label_alone_ = false;
     CFontCache& fonts_;
+    CStepBudget& added_letters_;
     /// The last answer of `FindHighImage`, and from where on it holds.
     struct {
         double height = -1;

@@ -19,7 +19,7 @@ CWordLayouter::CWordLayouter(CWordProcessing& document, CRCDocProvider& pages)
       fonts_(reader_.GetFontTable()),
       images_(reader_.GetPackage(), pages),
       labeller_(reader_.GetNumbering()),
-      context_{resolver_, fonts_, labeller_, pages.GetBudget().margins, {}},
+      context_{resolver_, fonts_, labeller_, pages.GetBudget().margins, pages.GetBudget().added_text, {}},
       flow_(context_)
 {
     pages_.GetBudget().AddPackage(reader_.GetPackage().GetPackedSize());
@@ -125,13 +125,14 @@ void CWordLayouter::LayoutMargin(const SPage& page, SArea& area)
 {
     // Its lists have nothing to do with those of the text, and begin anew on each page.
     CNumberingLabeller labeller(reader_.GetNumbering());
-    SLayoutContext context{resolver_, fonts_, labeller, pages_.GetBudget().margins, page.numbers};
+    SConversionBudget& budget = pages_.GetBudget();
+    SLayoutContext context{resolver_, fonts_, labeller, budget.margins, budget.added_text, page.numbers};
     CBodyFlow flow(context);
     flow.BeginPage(page.frames);
     flow.BeginColumn(area.rect, false);
     for (const Word::CEntity& entity : area.source->content) {
         // What has no room keeps all the rest waiting, and may be a whole book.
-        if (flow.HasPending() || !pages_.GetBudget().margins.TryTake(GetLayoutCost(entity))) break;
+        if (flow.HasPending() || !budget.margins.TryTake(GetLayoutCost(entity))) break;
         flow.PlacePastBreaks(entity);
     }
     area.content = flow.TakeContent();

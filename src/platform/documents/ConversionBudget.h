@@ -24,7 +24,7 @@ struct SConversionBudget {
     COutputBudget pixels{Limits::PixelBytes};
     /// Of tables, as cells and gaps fill them.
     CStepBudget table_places{Limits::TablePlaces};
-    /// Letters that style sheets put before and behind elements.
+    /// Letters that style sheets put before and behind elements; labels of lists, and dots up to tab stops.
     CStepBudget added_text{Limits::AddedText};
     CStepBudget pages{Limits::LaidOutPages};
     /// Letters and the like in headers and footers, on each page again.
@@ -49,7 +49,7 @@ struct SConversionBudget {
         margins.Add(bytes * Limits::MarginLettersOfByte);
         drawn_text.Add(bytes * Limits::DrawnTextOfByte);
         cells.Add(bytes * Limits::SheetCellsOfByte);
-        text_parts.Add(bytes / Limits::PackedBytesOfTextPart);
+        text_parts.Add(bytes / Limits::BytesOfTextPart);
     }
     /// A picture in a file of its own.
     void AddPicture(std::uint64_t bytes)
@@ -64,7 +64,9 @@ struct SConversionBudget {
         AddPicture(bytes);
         table_places.Add(bytes * Limits::TablePlacesOfByte);
         added_text.Add(bytes * Limits::AddedTextOfByte);
-        if (!is_packed) pages.Add(bytes / Limits::BytesOfPage);
+        if (is_packed) return;
+        pages.Add(bytes / Limits::BytesOfPage);
+        text_parts.Add(bytes / Limits::BytesOfTextPart);
     }
     /// Whether something was left out or refused.
     bool HasRefused() const { return lacks_texts || CountRefusals() > 0; }

@@ -94,6 +94,7 @@ public:
     void AddAnchor(const qv_point&, std::u16string_view) override {}
     bool PageHasContent() const override { return has_content_; }
     void SetPageHasContent() override { has_content_ = true; }
+    void CountRuns(std::size_t) override {}
     ISmartPtr<Content::ISharedBitmap> GetPicture(std::u16string_view) override { return nullptr; }
 
 private:

@@ -233,6 +233,22 @@ TEST(WordLayouter, HeadersAsLongAsBooksCostNoMoreThanTheirPages)
     EXPECT_TRUE(lay_out(std::string(4 << 20, ' ')).GetPages().GetBudget().HasRefused());
 }
 
+TEST(WordLayouter, DotsUpToTabStopsAreCounted)
+{
+    // Each way holds more than a thousand of them.
+    const std::string way =
+        "<w:p><w:pPr><w:tabs><w:tab w:val=\"right\" w:leader=\"dot\" w:pos=\"9000\"/></w:tabs></w:pPr>"
+        "<w:r><w:rPr><w:sz w:val=\"2\"/></w:rPr><w:tab/></w:r></w:p>";
+    const auto has_refused = [&](int count) {
+        std::string body;
+        for (int line = 0; line < count; ++line) body += way;
+        COfficeFile file = Tools::MakeWordFile(body);
+        return CPages(file).GetPages().GetBudget().HasRefused();
+    };
+    EXPECT_FALSE(has_refused(20));
+    EXPECT_TRUE(has_refused(2000));
+}
+
 TEST(WordLayouter, CountsThatTurnOutLongerStayWithinTheMargin)
 {
     const std::string right = "<w:pPr><w:jc w:val=\"right\"/></w:pPr>", count = "<w:fldSimple w:instr=\"NUMPAGES\"/>";
