@@ -109,6 +109,18 @@ void CRenderTable::Paint(CDrawingContext& context, const qv_point& origin) const
     PaintBorders(context, origin);
 }
 
+/// From the top of the row.
+static double GetContentTop(const CRenderTableRow& row, const CRenderTableCell& cell)
+{
+    const double top = row.top_rule + cell.margins.top;
+    const double free = std::max(0.0, row.GetHeight() - top - cell.content.GetLowest() - cell.margins.bottom);
+    switch (cell.properties.vertical_alignment.value_or(Word::CellVerticalAlignment::Top)) {
+    case Word::CellVerticalAlignment::Center: return top + free / 2;
+    case Word::CellVerticalAlignment::Bottom: return top + free;
+    default: return top;
+    }
+}
+
 void CRenderTable::PaintCells(CDrawingContext& context, const qv_point& origin, const CRenderTableRow& row) const
 {
     for (const CRenderTableCell& cell : row.cells) {
@@ -116,7 +128,7 @@ void CRenderTable::PaintCells(CDrawingContext& context, const qv_point& origin, 
                            frame_->GetSpanWidth(cell.column, cell.span), row.GetHeight()};
         if (const auto fill = GetCellFill(cell.properties, frame_->properties)) context.FillRect(area, *fill);
         const std::optional<qv_rect> outer = context.SetCell(area);
-        cell.content.Paint(context, {area.x + cell.margins.left, area.y + row.top_rule + cell.margins.top});
+        cell.content.Paint(context, {area.x + cell.margins.left, area.y + GetContentTop(row, cell)});
         context.SetCell(outer);
     }
 }
@@ -134,6 +146,7 @@ BorderPtr CRenderTable::GetHorizontalBorder(std::size_t edge, std::uint32_t colu
     const CRenderTableCell* below = edge < rows_.size() ? rows_[edge]->FindCell(column) : nullptr;
     const CRenderTableCell* above = edge > 0 ? rows_[edge - 1]->FindCell(column) : nullptr;
     if (!below && !above) return {};
+    if (below && above && below->properties.joins_above.value_or(false)) return {};
     if (const BorderPtr own = ChooseBorder(below ? below->properties.top_border : std::nullopt,
                                            above ? above->properties.bottom_border : std::nullopt))
         return own;
