@@ -89,26 +89,37 @@ CTextLayout CParagraphBuilder::PlaceLabel(double x) const
 std::optional<CTextLine> CParagraphBuilder::NextLine(CLayoutArea& area, double space_before, bool force)
 {
     is_first_line_ = GetPosition() == 0 && !is_label_alone_;
-    if (auto line = TryLine(area, space_before)) return line;
-    if (!force) return std::nullopt;
-    return ForceLine(area.GetRect());
+    std::optional<CTextLine> line = TryLine(area, space_before);
+    if (!line && force) line = ForceLine(area.GetRect());
+    if (line && GetParagraphAttributes()->is_right_to_left)
+        for (CTextLayout& segment : line->segments)
+            segment.SetX(area.GetRect().width - segment.GetX() - segment.GetJustifiedWidth());
+    return line;
+}
+
+std::vector<qv_rect> CParagraphBuilder::Mirror(std::vector<qv_rect> areas, const qv_rect& column) const
+{
+    if (!GetParagraphAttributes()->is_right_to_left) return areas;
+    for (qv_rect& area : areas) area.x = column.x + column.GetMaxX() - area.GetMaxX();
+    std::ranges::reverse(areas);
+    return areas;
 }
 
 std::optional<CTextLine> CParagraphBuilder::TryLine(CLayoutArea& area, double space_before)
 {
     constexpr double tolerance = 1e-6;
     const qv_rect& column = area.GetRect();
-    const qv_rect box = GetBox(column);
+    const qv_rect box = Mirror({GetBox(column)}, column).front();
     const std::uint32_t start = GetPosition();
     double band = 1;
     while (!area.IsFull()) {
         const std::vector<qv_rect> slots = area.FindSlots(NarrowestRoom, band, &box);
         double bottom = 0;
-        Segments segments = FillSlots(slots, column, true, bottom);
+        Segments segments = FillSlots(Mirror(slots, column), column, true, bottom);
         if (segments.empty() && !slots.empty()) {
             const qv_rect& widest = *std::ranges::max_element(slots, {}, &qv_rect::width);
             // Below a picture there may be room for the whole word.
-            if (widest.width > box.width - 1) segments = FillSlots({widest}, column, false, bottom);
+            if (widest.width > box.width - 1) segments = FillSlots(Mirror({widest}, column), column, false, bottom);
         }
         if (segments.empty()) {
             if (!area.HasObstacles()) return std::nullopt;

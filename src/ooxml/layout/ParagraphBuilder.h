@@ -45,6 +45,9 @@ private:
     qv_rect GetBox(const qv_rect& column) const;
     /// Between the left edge of the box and the text of the first line.
     double GetFirstInset(const qv_rect& column) const;
+    /// Lines of texts from right to left are made like all others, and turned around in the end. So what is there of
+    /// the column has to be turned around for them, and back.
+    std::vector<qv_rect> Mirror(std::vector<qv_rect> areas, const qv_rect& column) const;
     std::optional<CTextLine> TryLine(CLayoutArea& area, double space_before);
     CTextLine ForceLine(const qv_rect& column);
     /// `bottom`: of the slot with text that ends first.

@@ -124,8 +124,8 @@ static double GetContentTop(const CRenderTableRow& row, const CRenderTableCell& 
 void CRenderTable::PaintCells(CDrawingContext& context, const qv_point& origin, const CRenderTableRow& row) const
 {
     for (const CRenderTableCell& cell : row.cells) {
-        const qv_rect area{origin.x + frame_->edges[cell.column], origin.y,
-                           frame_->GetSpanWidth(cell.column, cell.span), row.GetHeight()};
+        const double x = std::min(frame_->GetPlace(cell.column), frame_->GetPlace(cell.column + cell.span));
+        const qv_rect area{origin.x + x, origin.y, frame_->GetSpanWidth(cell.column, cell.span), row.GetHeight()};
         if (const auto fill = GetCellFill(cell.properties, frame_->properties)) context.FillRect(area, *fill);
         const std::optional<qv_rect> outer = context.SetCell(area);
         cell.content.Paint(context, {area.x + cell.margins.left, area.y + GetContentTop(row, cell)});
@@ -207,7 +207,7 @@ void CRenderTable::PaintBorders(CDrawingContext& context, const qv_point& origin
         CBorderLine line(context, false);
         double y = origin.y;
         for (const RowPtr& row : rows_) {
-            const double next = y + row->GetHeight(), x = origin.x + edges[edge];
+            const double next = y + row->GetHeight(), x = origin.x + frame_->GetPlace(edge);
             line.Add(GetVerticalBorder(*row, edge), {x, y}, {x, next});
             y = next;
         }
@@ -216,8 +216,8 @@ void CRenderTable::PaintBorders(CDrawingContext& context, const qv_point& origin
     for (std::size_t edge = 0; edge <= rows_.size(); ++edge) {
         CBorderLine line(context, true);
         for (std::uint32_t column = 0; column + 1 < edges.size(); ++column)
-            line.Add(GetHorizontalBorder(edge, column), {origin.x + edges[column], y},
-                     {origin.x + edges[column + 1], y});
+            line.Add(GetHorizontalBorder(edge, column), {origin.x + frame_->GetPlace(column), y},
+                     {origin.x + frame_->GetPlace(column + 1), y});
         if (edge < rows_.size()) y += rows_[edge]->GetHeight();
     }
 }

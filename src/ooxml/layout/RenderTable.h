@@ -40,6 +40,11 @@ struct CTableFrame {
     std::vector<double> edges;
 
     double GetWidth() const { return edges.back(); }
+    /// From the left side of the table.
+    double GetPlace(std::uint32_t edge) const
+    {
+        return properties.right_to_left.value_or(false) ? GetWidth() - edges[edge] : edges[edge];
+    }
     double GetSpanWidth(std::uint32_t column, std::uint32_t span) const { return edges[column + span] - edges[column]; }
 };
 

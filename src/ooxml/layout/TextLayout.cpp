@@ -18,7 +18,7 @@ CTextLayout::CTextLayout(AttributedTextPtr text, std::uint32_t first, std::uint3
       height_(text_->GetHeight(first, end))
 {
     while (shown_end_ > first && IsBlank(text_->GetText()[shown_end_ - 1])) --shown_end_;
-    width_ = text_->GetAdvance(first, shown_end_);
+    justified_width_ = width_ = text_->GetAdvance(first, shown_end_);
 }
 
 double CTextLayout::GetLineHeight() const
@@ -45,7 +45,9 @@ void CTextLayout::Justify(double width)
 {
     const std::u16string_view shown = std::u16string_view(text_->GetText()).substr(first_, shown_end_ - first_);
     const auto blanks = std::ranges::count(shown, u' ');
-    if (blanks && width > width_) word_spacing_ = (width - width_) / double(blanks);
+    if (!blanks || width <= width_) return;
+    word_spacing_ = (width - width_) / double(blanks);
+    justified_width_ = width;
 }
 
 double CTextLine::GetHeight() const
@@ -115,8 +117,8 @@ qv_rect CTextBlock::GetBorderRect() const
     // As the text stands: nothing reaches out of the column.
     const double x = std::max(0.0, text.left_indent) - text.GetHang();
     const double bottom = GetTextBottom() + joined_space_ + (bottom_ ? bottom_->GetExtent() : 0);
-    return {x - left, space_before_, std::max(0.0, width_ - x - std::max(0.0, text.right_indent) + left + right),
-            bottom - space_before_};
+    const double width = std::max(0.0, width_ - x - std::max(0.0, text.right_indent) + left + right);
+    return {text.is_right_to_left ? width_ - x + left - width : x - left, space_before_, width, bottom - space_before_};
 }
 
 static double GetWidth(const BorderPtr& border)

@@ -22,6 +22,8 @@ public:
     /// Without them, as alignment and underlines count it.
     double GetWidth() const { return width_; }
     double GetLineHeight() const;
+    /// As it is painted.
+    double GetJustifiedWidth() const { return justified_width_; }
     /// From the top of the line.
     double GetBaseline() const;
     std::uint32_t GetFirst() const { return first_; }
@@ -37,7 +39,7 @@ private:
 
     AttributedTextPtr text_;
     std::uint32_t first_, end_, shown_end_;
-    double x_ = 0, width_, full_width_;
+    double x_ = 0, width_, full_width_, justified_width_;
     double growth_to_left_ = 0;
     CAttributedText::SHeight height_;
     double word_spacing_ = 0;

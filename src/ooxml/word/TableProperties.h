@@ -35,6 +35,8 @@ struct CTableProperties {
     /// False for a fixed layout.
     std::optional<bool> auto_fit;
     std::optional<double> indentation;
+    /// The first column is the one at the right.
+    std::optional<bool> right_to_left;
     std::optional<double> cell_spacing;
     /// Of cells that have none of their own.
     std::optional<double> left_margin, right_margin, top_margin, bottom_margin;
@@ -48,11 +50,11 @@ struct CTableProperties {
     static auto GetMembers()
     {
         using C = CTableProperties;
-        return std::tuple(&C::style, &C::alignment, &C::auto_fit, &C::indentation, &C::cell_spacing, &C::left_margin,
-                          &C::right_margin, &C::top_margin, &C::bottom_margin, &C::width, Whole(&C::left_border),
-                          Whole(&C::right_border), Whole(&C::top_border), Whole(&C::bottom_border),
-                          Whole(&C::inside_horizontal_border), Whole(&C::inside_vertical_border), Whole(&C::shading),
-                          &C::look);
+        return std::tuple(&C::style, &C::alignment, &C::auto_fit, &C::indentation, &C::right_to_left, &C::cell_spacing,
+                          &C::left_margin, &C::right_margin, &C::top_margin, &C::bottom_margin, &C::width,
+                          Whole(&C::left_border), Whole(&C::right_border), Whole(&C::top_border),
+                          Whole(&C::bottom_border), Whole(&C::inside_horizontal_border),
+                          Whole(&C::inside_vertical_border), Whole(&C::shading), &C::look);
     }
 };
 

@@ -91,6 +91,7 @@ const SPropertyReader<CTableProperties> table_properties[] = {
          if (style && !style->empty()) table.style = *style;
      }},
     {u"jc", [](auto& table, auto& element) { table.alignment = GetAlignment(element); }},
+    {u"bidiVisual", [](auto& table, auto& element) { table.right_to_left = IsTrueElement(element); }},
     {u"tblLayout", [](auto& table, auto& element) { table.auto_fit = GetAttribute(&element, u"type") != u"fixed"; }},
     {u"tblInd", [](auto& table, auto& element) { table.indentation = GetPoints(element); }},
     {u"tblCellSpacing", [](auto& table, auto& element) { table.cell_spacing = GetPoints(element); }},

@@ -180,11 +180,13 @@ const SPropertyReader<CRunProperties> run_properties[] = {
          run.vertical_alignment = GetWord(element, u"val", vertical_alignments, RunVerticalAlignment::Baseline);
      }},
     {u"cs", [](auto& run, auto& element) { run.complex_script = IsTrueElement(element); }},
+    {u"rtl", [](auto& run, auto& element) { run.complex_script = IsTrueElement(element); }},
 };
 
 const SPropertyReader<CParagraphProperties> paragraph_properties[] = {
     {u"pStyle", [](auto& paragraph, auto& element) { paragraph.style = FindText(element, u"val"); }},
     {u"pageBreakBefore", [](auto& paragraph, auto& element) { paragraph.page_break_before = IsTrueElement(element); }},
+    {u"bidi", [](auto& paragraph, auto& element) { paragraph.right_to_left = IsTrueElement(element); }},
     {u"contextualSpacing",
      [](auto& paragraph, auto& element) { paragraph.contextual_spacing = IsTrueElement(element); }},
     {u"numPr",

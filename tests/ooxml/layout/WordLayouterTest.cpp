@@ -602,6 +602,28 @@ TEST(WordLayouter, TablesStandAtTheSideThatTheyName)
     EXPECT_NEAR(get_place("right") - get_place("left"), 368, 0.01);
 }
 
+TEST(WordLayouter, ParagraphsAndTablesMayBeginAtTheRight)
+{
+    const std::string word = Write("\u05D0\u05D1");
+    const auto get_place = [&](const std::string& properties) {
+        const SText text = CPages(MakeWordFile(MakeStyled("<w:bidi/>" + properties, word))).GetTexts().at(0);
+        // Such texts start at their right edge, too.
+        return std::pair(text.place.x - text.bounds.width, text.place.x);
+    };
+    // The text ends at 540 points.
+    EXPECT_NEAR(get_place("").second, 540, 0.05);
+    EXPECT_NEAR(get_place("<w:ind w:left=\"400\"/>").second, 520, 0.05);
+    EXPECT_NEAR(get_place("<w:jc w:val=\"right\"/>").first, 72, 0.05);
+    const std::string cell = "<w:tc>" + MakeStyled("", Write("a")) + "</w:tc>";
+    const auto cells =
+        CPages(MakeWordFile("<w:tbl><w:tblPr><w:bidiVisual/></w:tblPr><w:tblGrid><w:gridCol w:w=\"2000\"/>"
+                            "<w:gridCol w:w=\"1000\"/></w:tblGrid><w:tr>" +
+                            cell + cell + "</w:tr></w:tbl>"))
+            .GetTexts();
+    EXPECT_NEAR(cells.at(0).place.x, 540 - 100 + 5.75, 0.05);
+    EXPECT_NEAR(cells.at(1).place.x, 540 - 150 + 5.75, 0.05);
+}
+
 TEST(WordLayouter, CellsShowTheirTextAtTheHeightThatTheyName)
 {
     const auto cell = [](const std::string& place) {
