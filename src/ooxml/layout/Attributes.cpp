@@ -69,6 +69,7 @@ CParagraphAttributes::CParagraphAttributes(const Word::CParagraphProperties& pro
       is_close_to_own_kind(properties.contextual_spacing.value_or(false)),
       style(properties.style.value_or(u"")),
       is_page_break_before(properties.page_break_before.value_or(false)),
+      keeps_next(properties.keep_next.value_or(false)),
       is_right_to_left(properties.right_to_left.value_or(false))
 {
     if (properties.spacing) SetSpacing(*this, *properties.spacing, properties.numbering.has_value());

@@ -56,6 +56,8 @@ struct CParagraphAttributes {
     BorderPtr top, bottom, right, between, left;
     std::optional<SHexColor> shading_fill;
     bool is_page_break_before = false;
+    /// As titles do: what follows begins in the same column.
+    bool keeps_next = false;
     /// The lines begin at the right: indents, tabs and alignments are all mirrored.
     bool is_right_to_left = false;
     std::vector<CTabStop> tab_stops;

@@ -203,6 +203,7 @@ FlowResult CBodyFlow::PlaceParagraph(const ItemPtr& item)
             if (!block->GetLines().empty()) return FlowResult::NewColumn;
             DropLast();
             if (!content_.objects.empty()) TakeBackDrawings(*item);
+            TakeBackTitles();
             return FlowResult::NewColumn;
         }
         if (const auto result = PlaceDrawings(*item, *block)) return *result;
@@ -323,6 +324,22 @@ bool CBodyFlow::ReachesEarlierColumn(const SObstacle& obstacle)
     return goes_back_ = true;
 }
 
+void CBodyFlow::TakeBackTitles()
+{
+    const auto keeps_next = [](const SEntry& entry) {
+        if (!entry.item || !entry.item->paragraph || entry.start) return false;
+        const CParagraphBuilder& paragraph = *entry.item->paragraph;
+        // Pictures have moved the text around them.
+        return paragraph.GetParagraphAttributes()->keeps_next &&
+               std::ranges::none_of(paragraph.GetText().GetMarks(),
+                                    [](const CTextMark& mark) { return bool(mark.drawing); });
+    };
+    std::size_t first = entries_.size();
+    while (first > 0 && keeps_next(entries_[first - 1])) --first;
+    // A column of titles alone would come again and again.
+    if (first > 0 && !is_last_) TakeBack(first);
+}
+
 void CBodyFlow::TakeBack(std::size_t first)
 {
     while (content_.objects.size() > first) {
@@ -380,9 +397,13 @@ FlowResult CBodyFlow::PlaceTable(const ItemPtr& item)
     BeginBelowLast();
     const qv_rect& column = area_.GetRect();
     const auto is_done = [&] { return item->table ? item->table->IsComplete() : !item->rows; };
+    const auto leave_column = [&] {
+        TakeBackTitles();
+        return FlowResult::NewColumn;
+    };
     while (!is_done()) {
         const bool is_forced = IsForced() && !area_.HasObstacles();
-        if (area_.IsFull() && !is_forced) return FlowResult::NewColumn;
+        if (area_.IsFull() && !is_forced) return leave_column();
         const double width = item->width + std::max(item->indent, 0.0);
         const std::vector<qv_rect> slots = area_.FindSlots(std::min(width, column.width), 1, nullptr);
         const qv_rect slot = slots.empty() ? column : *std::ranges::max_element(slots, {}, &qv_rect::GetMaxY);
@@ -396,7 +417,7 @@ FlowResult CBodyFlow::PlaceTable(const ItemPtr& item)
             // Below a picture there may be room.
             area_.SetUsedHeight(area_.GetUsedHeight() + 1);
         } else {
-            return FlowResult::NewColumn;
+            return leave_column();
         }
     }
     queue_.pop_front();

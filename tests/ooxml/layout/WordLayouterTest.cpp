@@ -602,6 +602,25 @@ TEST(WordLayouter, TablesStandAtTheSideThatTheyName)
     EXPECT_NEAR(get_place("right") - get_place("left"), 368, 0.01);
 }
 
+TEST(WordLayouter, TitlesStandOnThePageOfWhatFollowsThem)
+{
+    std::string lines;
+    for (int line = 0; line < 45; ++line) lines += MakeStyled("", Write("line"));
+    const std::string title = MakeStyled("<w:keepNext/>", Write("title"));
+    const std::string text = MakeStyled("", Write("text")), row = "<w:tr><w:tc>" + text + "</w:tc></w:tr>";
+    // There is room for 46 lines.
+    for (const std::string& next : {text, "<w:tbl>" + row + "</w:tbl>", title + text}) {
+        const CPages pages(MakeWordFile(lines + title + next));
+        ASSERT_EQ(pages.GetCount(), 2u);
+        EXPECT_EQ(pages.GetTexts(0).size(), 45u);
+        EXPECT_EQ(pages.GetTexts(1).at(0).text, u"title");
+    }
+    // Where nothing else stands, they can't go on together.
+    std::string titles;
+    for (int line = 0; line < 60; ++line) titles += title;
+    EXPECT_EQ(CPages(MakeWordFile(titles)).GetCount(), 2u);
+}
+
 TEST(WordLayouter, ParagraphsAndTablesMayBeginAtTheRight)
 {
     const std::string word = Write("\u05D0\u05D1");
