@@ -6,6 +6,8 @@
 
 namespace QV::OOXML::Word {
 
+constexpr std::uint32_t RowParts = OddRows | EvenRows | FirstRow | LastRow;
+
 CPropertyResolver::CPropertyResolver(const IStyles& styles, const CNumbering& numbering)
     : styles_(styles),
       numbering_(numbering)
@@ -138,13 +140,13 @@ CTableRowProperties CPropertyResolver::ResolveRowProperties(const CTableRowPrope
 }
 
 /// Lines around a part of a table show at the edges of that part, and those inside it elsewhere.
-static CTableCellProperties TakeOwnBorders(CTableCellProperties cell, std::uint32_t part, std::uint32_t places)
+static CTableCellProperties TakeOwnBorders(CTableCellProperties cell, std::uint32_t part)
 {
-    const bool is_row = part & (OddRows | EvenRows | FirstRow | LastRow);
-    if (is_row && !(places & AtLeft)) cell.left_border = cell.inside_vertical_border;
-    if (is_row && !(places & AtRight)) cell.right_border = cell.inside_vertical_border;
-    if (!is_row && !(places & AtTop)) cell.top_border = cell.inside_horizontal_border;
-    if (!is_row && !(places & AtBottom)) cell.bottom_border = cell.inside_horizontal_border;
+    const bool is_row = part & RowParts;
+    if (is_row && !(part & AtLeft)) cell.left_border = cell.inside_vertical_border;
+    if (is_row && !(part & AtRight)) cell.right_border = cell.inside_vertical_border;
+    if (!is_row && !(part & AtTop)) cell.top_border = cell.inside_horizontal_border;
+    if (!is_row && !(part & AtBottom)) cell.bottom_border = cell.inside_horizontal_border;
     return cell;
 }
 
@@ -154,32 +156,28 @@ const CCellLook& CPropertyResolver::GetCellLook(const CTableProperties& table, s
     const auto [found, is_new] = looks_.try_emplace({std::u16string(style), parts});
     CCellLook& look = found->second;
     if (!is_new) return look;
-    look.number = looks_.size();
-    const auto add = [&](const auto& merge) {
-        Cache<CCellLook> cache;
-        const CCellLook& layer = GetStyleProperties(cache, style, merge);
-        MergeFrom(look.paragraph, layer.paragraph);
-        MergeFrom(look.run, layer.run);
-        MergeFrom(look.cell, layer.cell);
+    const auto add = [](CCellLook& target, const auto& layer) {
+        MergeFrom(target.paragraph, layer.paragraph);
+        MergeFrom(target.run, layer.run);
     };
-    add([](CCellLook& all, const CStyle& next) {
-        MergeFrom(all.paragraph, next.paragraph);
-        MergeFrom(all.run, next.run);
-    });
+    look.number = looks_.size();
+    add(look, GetStyleProperties(look_layers_[0], style, add));
     // In the order of their bits.
     constexpr std::u16string_view names[] = {u"band1Vert", u"band2Vert", u"band1Horz", u"band2Horz",
                                              u"firstRow",  u"lastRow",   u"firstCol",  u"lastCol"};
     for (std::uint32_t index = 0; index < std::size(names); ++index) {
-        const std::uint32_t part = 1u << index;
+        std::uint32_t part = 1u << index;
         if (!(parts & part)) continue;
-        add([&](CCellLook& all, const CStyle& next) {
+        part |= parts & (part & RowParts ? AtLeft | AtRight : AtTop | AtBottom);
+        const CCellLook& layer = GetStyleProperties(look_layers_[part], style, [&](CCellLook& all, const CStyle& next) {
             for (const CTableStyle& entry : next.table_styles) {
                 if (entry.type != names[index]) continue;
-                MergeFrom(all.paragraph, entry.paragraph);
-                MergeFrom(all.run, entry.run);
-                MergeFrom(all.cell, TakeOwnBorders(entry.cell, part, parts));
+                add(all, entry);
+                MergeFrom(all.cell, TakeOwnBorders(entry.cell, part));
             }
         });
+        add(look, layer);
+        MergeFrom(look.cell, layer.cell);
     }
     return look;
 }

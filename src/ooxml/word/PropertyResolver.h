@@ -92,6 +92,8 @@ private:
     Cache<CTableProperties> tables_;
     Cache<CTableRowProperties> rows_;
     Cache<CTableCellProperties> cells_;
+    /// For each part, and where it stands, what styles say of it.
+    std::map<std::uint32_t, Cache<CCellLook>> look_layers_;
     /// By the style and the parts.
     std::map<std::pair<std::u16string, std::uint32_t>, CCellLook> looks_;
     /// By the styles of paragraph and run and the look of the cell: a few of them serve most of a text.
