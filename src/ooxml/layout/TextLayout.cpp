@@ -98,11 +98,12 @@ CRenderObject::SParts CTextBlock::Split(double height, bool force, bool) const
     auto split = std::ranges::find_if_not(lines_, ends_above);
     if (force && split == lines_.begin() && split != lines_.end()) ++split;
     const auto self = std::make_shared<CTextBlock>(*this);
+    if (split == lines_.begin() && split != lines_.end()) return {nullptr, self};
+    // The space below it needs no room at the end of a page.
+    if (GetHeight() > height) self->space_after_ = self->joined_space_ = 0;
     if (split == lines_.end()) return {self, nullptr};
-    if (split == lines_.begin()) return {nullptr, self};
     auto lower = std::make_shared<CTextBlock>(*this);
     self->lines_.assign(lines_.begin(), split);
-    self->space_after_ = 0;
     lower->lines_.assign(split, lines_.end());
     lower->space_before_ = 0;
     const double up = split->top - lower->GetTopInset();

@@ -116,6 +116,8 @@ private:
 bool IsHiddenDrawing(const XML::Node& object);
 /// "drawing".
 CDrawing ReadDrawing(const XML::Node& element, const CSourcePart& source);
+/// "pict" and "object", as older files have pictures, formulas and files of other programs. Nothing for all else.
+std::optional<CDrawing> ReadOlderPicture(const XML::Node& element, const CSourcePart& source);
 /// "sectPr".
 CSection ReadSection(const XML::Node& element, const CSourcePart& source);
 

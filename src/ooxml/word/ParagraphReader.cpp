@@ -207,7 +207,11 @@ void CParagraphReader::ReadRunChild(const XML::Node& element)
         Add(std::make_shared<const CDrawing>(ReadDrawing(element, source_)));
         FindTextBoxes(element);
     }
-    if (name == u"pict" || name == u"object") FindTextBoxes(element);
+    if (name == u"pict" || name == u"object") {
+        if (auto picture = ReadOlderPicture(element, source_))
+            Add(std::make_shared<const CDrawing>(std::move(*picture)));
+        FindTextBoxes(element);
+    }
     if (name == u"ruby") {
         const auto outer = run_;
         for (const XML::Node& run : CContents(FindChild(&element, u"rubyBase")))

@@ -285,6 +285,32 @@ TEST_F(WordReader, PlacesOfDrawingsMayHaveAlternatives)
     EXPECT_EQ(drawing->offset.x, 10);
 }
 
+TEST_F(WordReader, OlderPicturesAreThere)
+{
+    const auto shape = [](const std::string& style) {
+        return "<v:shape style=\"" + style + "width:1in;height:36pt\"><v:imagedata r:id=\"p\"/></v:shape>";
+    };
+    Tools::COfficeFile file =
+        Tools::MakeWordFile("<w:p>" +
+                            MakeRun("<w:object>" + shape("") + "</w:object><w:pict>" +
+                                    shape("position:absolute; margin-left:10pt; z-index:-1;") + "</w:pict><w:pict>" +
+                                    shape("visibility:hidden;") + "</w:pict>") +
+                            "</w:p>");
+    file.Relate("word/document.xml", "p", "image", "media/old.png");
+    Open(file);
+    const CEntity entity = reader->GetNextEntity();
+    ASSERT_EQ(entity.paragraph->content.size(), 2u);
+    const auto get = [&](std::size_t index) {
+        return std::get<std::shared_ptr<const CDrawing>>(entity.paragraph->content[index].content);
+    };
+    EXPECT_TRUE(get(0)->is_inline);
+    EXPECT_EQ(get(0)->extent.width, 72);
+    EXPECT_EQ(get(0)->graphic->part, "word/media/old.png");
+    EXPECT_FALSE(get(1)->is_inline);
+    EXPECT_EQ(get(1)->offset.x, 10);
+    EXPECT_EQ(get(1)->wrap_type, WrapType::BehindText);
+}
+
 TEST_F(WordReader, GridsAreAsWideAsTheWidestRow)
 {
     const auto cell = [](const std::string& properties) {
