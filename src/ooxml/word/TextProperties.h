@@ -92,9 +92,9 @@ struct CParagraphProperties {
     static auto GetMembers()
     {
         using C = CParagraphProperties;
-        return std::tuple(&C::text_alignment, &C::justification, &C::page_break_before, &C::keep_next, &C::right_to_left,
-                          &C::contextual_spacing, &C::spacing, &C::indentation, &C::borders, &C::shading, &C::tabs,
-                          &C::numbering);
+        return std::tuple(&C::text_alignment, &C::justification, &C::page_break_before, &C::keep_next,
+                          &C::right_to_left, &C::contextual_spacing, &C::spacing, &C::indentation, &C::borders,
+                          &C::shading, &C::tabs, &C::numbering);
     }
 };
 
