@@ -115,6 +115,8 @@ public:
     virtual Display GetDisplay() const = 0;
     virtual Position GetPosition() const = 0;
     virtual FloatSide GetFloat() const = 0;
+    /// It begins below what floats at that side.
+    virtual bool Clears(FloatSide side) const = 0;
     virtual double GetMarginBottom(double reference) const = 0;
     virtual double GetMarginLeft(double reference) const = 0;
     virtual double GetMarginRight(double reference) const = 0;
