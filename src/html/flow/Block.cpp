@@ -310,8 +310,13 @@ PlaceState CXHTMLBlock::RenderBlock(Content::CRichCollection& target, const qv_p
 
     const qv_point place = origin + (may_break ? qv_point() : GetRelativeOffset(*block.style_, block.width_));
     const std::uint32_t index = target.GetCount();
+    const qv_rect area(block.GetRect().GetOrigin() + place, block.GetRect().GetSize());
+    const bool is_container = block.style_->GetPosition() != Position::Static;
+    const qv_rect outer = std::exchange(page.container, is_container ? area : page.container);
     const PlaceState state = block.Render(target, place, page, bottom);
+    page.container = outer;
     if (state == PlaceState::None) return state;
+    block.PassPositioned(area, page);
 
     CDecorBox box{block.GetRect(), block.style_, index, block.anchor_, block.GetRect().height > 0};
     box.box.x += place.x;
@@ -327,6 +332,33 @@ PlaceState CXHTMLBlock::RenderBlock(Content::CRichCollection& target, const qv_p
         block.style_->GetPageBreakAfter() == PageBreak::Always)
         page.EndAt(end);
     return state;
+}
+
+void CXHTMLBlock::PassPositioned(const qv_rect& area, SPageArea& page)
+{
+    for (const PlacedObjectPtr& box : std::exchange(positioned_, {}))
+        if (page.positioned) page.positioned->push_back({box, GetPositionedPlace(*box, area, area.GetOrigin())});
+}
+
+bool IsPositionedInText(const IStyle& style)
+{
+    const IStyle* around = style.GetParent();
+    while (around && around->GetPosition() == Position::Static) around = around->GetParent();
+    return around && around->GetDisplay() == Display::Inline && around->GetFloat() == FloatSide::None;
+}
+
+qv_point GetPositionedPlace(const CPlacedObject& box, const qv_rect& container, const qv_point& usual)
+{
+    const IStyle& style = *box.GetStyle();
+    const qv_size size = box.GetRect().GetSize();
+    const auto get_place = [](std::optional<double> near, std::optional<double> far, double start, double room,
+                              double usual) {
+        return near ? start + *near : far ? start + room - *far : usual;
+    };
+    return {get_place(style.GetLeft(container.width), style.GetRight(container.width), container.x,
+                      container.width - size.width, usual.x),
+            get_place(style.GetTop(container.height), style.GetBottom(container.height), container.y,
+                      container.height - size.height, usual.y)};
 }
 
 qv_point GetRelativeOffset(const IStyle& style, double width)

@@ -58,6 +58,11 @@ public:
 
     /// Blocks and lines.
     void Add(const BoxPtr& child) { children_.push_back(child); }
+    /// Its offsets count from this block, whatever it stands in.
+    void AddPositioned(const PlacedObjectPtr& box) { positioned_.push_back(box); }
+    bool HasPositioned() const { return !positioned_.empty(); }
+    /// On the page where the block begins, which covers `area` there.
+    void PassPositioned(const qv_rect& area, SPageArea& page);
     bool IsEmpty() const { return children_.empty(); }
     std::size_t GetCount() const { return children_.size(); }
     /// The last child, if it is one; null otherwise.
@@ -113,6 +118,7 @@ private:
     StylePtr style_;
     AnchorPtr anchor_;
     std::vector<BoxPtr> children_;
+    std::vector<PlacedObjectPtr> positioned_;
     /// The first child that isn't on a page yet.
     std::uint32_t next_ = 0;
     double width_;

@@ -27,6 +27,11 @@ CContentFragment::CContentFragment(const ImagePtr& image, const StylePtr& style,
       size_(size)
 {}
 
+bool CContentFragment::IsPositioned() const
+{
+    return object_ && style_->GetPosition() == Position::Absolute;
+}
+
 bool CContentFragment::IsFloating() const
 {
     return !IsText() && style_->GetFloat() != FloatSide::None;

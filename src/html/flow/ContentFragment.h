@@ -45,6 +45,8 @@ public:
     bool IsText() const { return !object_ && !image_; }
     bool IsTable() const { return object_ && object_->GetObjectType() == ObjectType::Table; }
     bool IsFloating() const;
+    /// It takes no room, but may belong where the text is.
+    bool IsPositioned() const;
     /// Blanks and line ends count as they are written.
     bool PreservesSpace() const;
 

@@ -21,6 +21,7 @@ void CXHTMLLine::AddObject(const ISmartPtr<CXHTMLItem>& item)
 {
     const qv_size size = item->GetRect().GetSize();
     items_.push_back(item);
+    if (item->GetStyle()->GetPosition() == Position::Absolute && item->GetObjectType() == ObjectType::Context) return;
     const FloatSide side = item->GetStyle()->GetFloat();
     if (side != FloatSide::None) {
         available_ -= size.width;

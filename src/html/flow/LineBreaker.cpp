@@ -40,7 +40,8 @@ CLineBreaker::CLineBreaker(const std::vector<FragmentPtr>& fragments)
             const std::u16string text = WithoutControls(fragment->GetText());
             measured->Append(style, text);
             text_ += text;
-        } else if (!fragment->IsText() && !fragment->IsFloating() && !fragment->IsTable()) {
+        } else if (!fragment->IsText() && !fragment->IsFloating() && !fragment->IsTable() &&
+                   !fragment->IsPositioned()) {
             text_ += ObjectCharacter;
         }
         items_.push_back({fragment.Get(), first, std::uint32_t(text_.size()), letters, fragment->PreservesSpace()});

@@ -283,6 +283,13 @@ void CLineRenderer::RenderRule(const CHRItem& item)
 
 void CLineRenderer::RenderObject(CContextItem& item)
 {
+    if (item.GetStyle()->GetPosition() == Position::Absolute) {
+        const qv_point usual(GetLeft(x_, 0), place_.y);
+        const PlacedObjectPtr box(&item.GetObject());
+        const qv_rect container = IsPositionedInText(*item.GetStyle()) ? qv_rect(usual, qv_size()) : page_.container;
+        if (page_.positioned) page_.positioned->push_back({box, GetPositionedPlace(*box, container, usual)});
+        return item.MarkDone();
+    }
     const double x = item.IsFloating() ? place_.x + item.GetRect().x : GetLeft(x_, item.GetRect().width);
     const std::uint32_t index = target_.GetCount();
     const PlaceState state = item.GetObject().Place(target_, {x, place_.y + GetTop(item)}, page_);

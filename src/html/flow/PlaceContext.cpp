@@ -219,6 +219,16 @@ void CXHTMLPlaceContext::CloseBlock()
     }
 }
 
+CXHTMLBlock* CXHTMLPlaceContext::FindContainer() const
+{
+    const auto& blocks = filling_->blocks;
+    const auto is_container = [&](const CXHTMLBlock* block) {
+        return block->GetStyle()->GetPosition() != Position::Static && !(block == root_.Get() && root_->IsInBody());
+    };
+    const auto found = std::find_if(blocks.rbegin(), blocks.rend(), is_container);
+    return found == blocks.rend() ? nullptr : *found;
+}
+
 void CXHTMLPlaceContext::AddRule(const StylePtr& style)
 {
     OpenBlock(style, nullptr);
@@ -255,7 +265,7 @@ bool CXHTMLPlaceContext::MayEnd(double height) const
 
 void CXHTMLPlaceContext::CloseFilling()
 {
-    const bool is_text = !first_text_.empty() && root_->GetCount() == filling_->first_lines;
+    const bool is_text = !first_text_.empty() && root_->GetCount() == filling_->first_lines && !root_->HasPositioned();
     element_ = nullptr;
     filling_ = nullptr;
     if (is_text && !is_box_ && !root_->IsInBody()) {
@@ -321,7 +331,11 @@ PlaceState CXHTMLPlaceContext::Place(Content::CRichCollection& target, const qv_
     double lowest = 0;
     // What floats around it is no matter of its own blocks.
     const auto floats = std::exchange(page.floats, std::nullopt);
+    const bool is_container = style_->GetPosition() != Position::Static;
+    const qv_rect outer = std::exchange(page.container, is_container ? box.box : page.container);
     const PlaceState state = PlaceContent(target, content, page, lowest);
+    if (state != PlaceState::None) root_->PassPositioned(box.box, page);
+    page.container = outer;
     page.floats = floats;
     if (state != PlaceState::None && HasDecoration(*style_, false, false)) {
         const std::uint32_t edges = ClipBoxToArea(box.box, page.area);

@@ -49,6 +49,8 @@ public:
 
     void OpenBlock(const StylePtr& style, const AnchorPtr& anchor, CXHTMLBlock::Role role = CXHTMLBlock::Role::Plain);
     void CloseBlock();
+    /// The innermost open block that positioned boxes count their places from; null when it is further outside.
+    CXHTMLBlock* FindContainer() const;
     /// A horizontal rule, in a block of its own.
     void AddRule(const StylePtr& style);
 
@@ -83,6 +85,11 @@ public:
     double GetBaseline() const override;
     /// How much of it the first page leaves out at the top.
     double GetSkippedTop() const { return keeps_margin_ ? 0 : root_->GetRect().y; }
+    /// See `CXHTMLBlock`. For cells, too.
+    void PassPositioned(const qv_rect& area, SPageArea& page)
+    {
+        if (root_) root_->PassPositioned(area, page);
+    }
     /// For cells, whose table draws these. `bottom` rises to the end of the last line that was put on the page.
     PlaceState PlaceContent(Content::CRichCollection& target, const qv_point& origin, SPageArea& page, double& bottom);
 

@@ -5,6 +5,7 @@
 #include "html/source/HtmlObject.h"
 
 #include <optional>
+#include <vector>
 
 namespace QV::Content {
 class CRichCollection;
@@ -13,6 +14,15 @@ class CRichCollection;
 namespace QV::XHTML {
 
 class IStyle;
+
+class CPlacedObject;
+using PlacedObjectPtr = ISmartPtr<CPlacedObject>;
+
+/// A box with a place of its own, wherever the text is.
+struct SPositioned {
+    PlacedObjectPtr box;
+    qv_point place;
+};
 
 /// The page, or the column, that is being filled, in its own coordinates.
 struct SPageArea {
@@ -28,6 +38,10 @@ struct SPageArea {
         double bottom;
     };
     std::optional<SFloats> floats{};
+    /// What offsets of positioned boxes count from, without borders.
+    qv_rect container{};
+    /// Takes those that are met; the body of the page shows them above all others.
+    std::vector<SPositioned>* positioned = nullptr;
 
     void AddFloat(std::uint32_t index, const qv_rect& box)
     {
@@ -65,6 +79,9 @@ public:
 /// How far an element stands from its place in the flow (position: relative). `width`: what percentages count from.
 qv_point GetRelativeOffset(const IStyle& style, double width);
 
-using PlacedObjectPtr = ISmartPtr<CPlacedObject>;
+/// The offsets of its style count from an element in a text, not from a block.
+bool IsPositionedInText(const IStyle& style);
+/// Where a box stands by the offsets of its style; without any at `usual`.
+qv_point GetPositionedPlace(const CPlacedObject& box, const qv_rect& container, const qv_point& usual);
 
 } // namespace QV::XHTML

@@ -187,8 +187,9 @@ void CContentWalk::CloseBox()
     if (element->GetElementKind() == ElementKind::Anchor) PassLink(*element, false);
     CountList(*element);
     const Position position = box->GetStyle()->GetPosition();
-    if (position == Position::Absolute || position == Position::Fixed) {
-        if (position == Position::Absolute || HasImportFlag(ImportFlag::FixedBoxes)) body_.AddPositioned(box);
+    if (position == Position::Absolute) return AddPositioned(box);
+    if (position == Position::Fixed) {
+        if (HasImportFlag(ImportFlag::FixedBoxes)) body_.AddPositioned(box);
         return;
     }
     qv_size size = box->Finish();
@@ -196,6 +197,34 @@ void CContentWalk::CloseBox()
     size.width += std::min(GetWordGap(*element, room), std::max(room - size.width, 0.0));
     boxes_.back()->AddFragment(
         MakeRef<CContentFragment>(PlacedObjectPtr(box), element->GetStylePtr(), GetAnchor(), size));
+}
+
+void CContentWalk::AddPositioned(const PlaceContextPtr& box)
+{
+    const IStyle& style = *box->GetStyle();
+    // Words for those who have pages read to them.
+    constexpr double seen = 1;
+    const double width = style.GetWidth(0), height = style.GetHeight(0);
+    if (style.IsHidden() || (width > 0 && width < seen && height > 0 && height < seen)) return;
+    box->Finish();
+    const bool has_height = style.GetTop(0) || style.GetBottom(0);
+    if (has_height && !IsPositionedInText(style)) {
+        for (const PlaceContextPtr& outer : std::views::reverse(boxes_))
+            if (CXHTMLBlock* container = outer->FindContainer()) return container->AddPositioned(box);
+        return body_.AddPositioned(box);
+    }
+    // Without offsets it stands where it would have stood in the text.
+    if (!has_height && box->GetElement()->IsBlockDisplay()) FlushLine(*boxes_.back(), true);
+    boxes_.back()->AddFragment(
+        MakeRef<CContentFragment>(PlacedObjectPtr(box), box->GetElement()->GetStylePtr(), nullptr, qv_size()));
+}
+
+double CContentWalk::GetContainerWidth() const
+{
+    for (const PlaceContextPtr& outer : std::views::reverse(boxes_))
+        if (const CXHTMLBlock* container = outer->FindContainer())
+            return container->GetOuterWidth() - container->GetLeftInset() - container->GetRightInset();
+    return body_.GetContentWidth();
 }
 
 // Elements
@@ -226,7 +255,7 @@ void CContentWalk::DispatchEntity(const EntityPtr& element, CXHTMLPlaceContext& 
     } else if (display == Display::Inline) {
         PassEdge(*element, context);
     } else if (display == Display::Block || display == Display::ListItem) {
-        if (may_open && is_positioned) return OpenBox(element, context, body_.GetContentWidth());
+        if (may_open && is_positioned) return OpenBox(element, context, GetContainerWidth());
         const bool is_picture = kind == ElementKind::Image || kind == ElementKind::Drawing;
         if (floats && !is_picture) {
             if (!may_open) return PassLooseBox(*element, context);

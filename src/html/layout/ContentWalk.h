@@ -66,6 +66,9 @@ private:
     void AddTable(const TablePtr& table, CXHTMLPlaceContext& context);
     void OpenBox(const EntityPtr& element, CXHTMLPlaceContext& outer, double width);
     void CloseBox();
+    void AddPositioned(const PlaceContextPtr& box);
+    /// What positioned boxes have room for.
+    double GetContainerWidth() const;
 
     void DispatchEntity(const EntityPtr& element, CXHTMLPlaceContext& context);
     void AddLeaf(const EntityPtr& element, CXHTMLPlaceContext& context);

@@ -88,6 +88,7 @@ public:
 
     Display GetDisplay() const override { return box_->display; }
     Position GetPosition() const override { return box_->position; }
+    bool IsHidden() const override { return text_->is_hidden; }
     FloatSide GetFloat() const override { return box_->float_side; }
     bool Clears(FloatSide side) const override
     {

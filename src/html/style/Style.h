@@ -114,6 +114,8 @@ public:
 
     virtual Display GetDisplay() const = 0;
     virtual Position GetPosition() const = 0;
+    /// It would only be seen after a click: of what lies above the text, as menus do, nothing is to be shown.
+    virtual bool IsHidden() const = 0;
     virtual FloatSide GetFloat() const = 0;
     /// It begins below what floats at that side.
     virtual bool Clears(FloatSide side) const = 0;

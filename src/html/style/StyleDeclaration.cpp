@@ -149,6 +149,21 @@ void ApplyTextAlign(Declaration& declaration)
     declaration.Set(&TextFields::aligns_boxes, aligns_boxes);
 }
 
+void ApplyVisibility(Declaration& declaration)
+{
+    if (declaration.Inherit(&TextFields::is_hidden)) return;
+    const std::string word = Ascii::ToLower(declaration.reader.GetText());
+    if (word == "hidden" || word == "visible") declaration.Set(&TextFields::is_hidden, word == "hidden");
+}
+
+/// What is inside can't be seen either, whatever it says.
+void ApplyOpacity(Declaration& declaration)
+{
+    if (declaration.reader.GetKind() != CSS::ValueKind::Number) return;
+    const CXHTMLStyle* parent = declaration.style.GetParentStyle();
+    declaration.Set(&TextFields::is_hidden, declaration.reader.GetNumber() <= 0 || (parent && parent->IsHidden()));
+}
+
 void ApplyVerticalAlign(Declaration& declaration)
 {
     if (declaration.Inherit(&TextFields::baseline_shift, &TextFields::vertical_align)) return;
@@ -262,6 +277,8 @@ Handler FindHandler(const std::string& name)
         {"vertical-align", ApplyVerticalAlign},
         {"width", ApplyLength<&BoxFields::width, Word::Auto>},
         {"-webkit-background-clip", ApplyBackground},
+        {"opacity", ApplyOpacity},
+        {"visibility", ApplyVisibility},
         {"white-space", ApplyWord<&TextFields::white_space, Group::WhiteSpace, Word::Normal>},
     };
     const auto found = handlers.find(name);

@@ -82,6 +82,7 @@ struct TextFields {
     /// Widths and heights count with borders and paddings. Who says that at all, says it of all boxes.
     bool sizes_border_box = false;
     bool is_marker_outside = true;
+    bool is_hidden = false;
     bool is_line_through = false;
     bool is_underline = false;
     bool is_overline = false;

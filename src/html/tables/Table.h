@@ -119,6 +119,7 @@ private:
     void EndPage(SPageFill& fill) const;
     void DropRowsBefore(std::uint32_t row);
     bool PlacePositioned(Content::CRichCollection& target, const qv_point& origin, SPageArea& page);
+    bool PlaceMetBoxes(Content::CRichCollection& target, const qv_point& corner, SPageArea& page);
     qv_rect GetCellBox(const CTCell& cell) const;
     void DrawBoxes(SPageFill& fill);
     void DrawBox(const SPageFill& fill, qv_rect box, const StylePtr& style, double end);
@@ -139,6 +140,8 @@ private:
     /// Null for cells with borders of their own.
     std::unique_ptr<CCollapseGrid> lines_;
     std::vector<PlaceContextPtr> positioned_;
+    /// Those that were met on pages; places count from the corner of the grid.
+    std::vector<SPositioned> met_boxes_;
     /// What is being filled; null between cells.
     CTCell* open_cell_ = nullptr;
     /// Of the head, body or foot that is being filled.

@@ -162,8 +162,14 @@ bool CTable::PlaceCell(SOpenCell& open, SPageFill& fill)
     if (!cell.GetContext()) return true;
     qv_point corner = fill.origin + GetContentCorner(cell);
     if (open.next) corner.y = fill.page.area.y - *open.next;
-    SPageArea page{fill.page.area, fill.page.layouter, fill.cut};
+    SPageArea page{fill.page.area, fill.page.layouter, fill.cut, {}, fill.page.container, fill.page.positioned};
+    if (cell.GetStyle()->GetPosition() != Position::Static) {
+        page.container = GetCellBox(cell);
+        page.container.x += fill.origin.x;
+        page.container.y += fill.origin.y;
+    }
     const PlaceState state = cell.GetContext()->PlaceContent(fill.target, corner, page, fill.lowest);
+    if (state != PlaceState::None) cell.GetContext()->PassPositioned(page.container, page);
     if (state != PlaceState::None) cell.SetState(state);
     if (state == PlaceState::Done) cell.CloseContext();
     open.end = page.GetEnd();
@@ -297,6 +303,9 @@ PlaceState CTable::PlaceBody(Content::CRichCollection& target, const qv_point& o
     const qv_point corner(origin.x + margins_.left + frame_.left, origin.y + margins_.top + frame_.top);
     CTCell& cell = *cells_.front();
     double lowest = 0;
+    std::vector<SPositioned> met;
+    page.positioned = &met;
+    page.container = qv_rect(corner, qv_size(grid_width_, grid_height_));
     const PlaceState state =
         cell.GetContext() ? cell.GetContext()->PlaceContent(target, corner, page, lowest) : PlaceState::Done;
     if (state == PlaceState::Done) cell.CloseContext();
@@ -304,9 +313,27 @@ PlaceState CTable::PlaceBody(Content::CRichCollection& target, const qv_point& o
     // Its background is that of the page.
     if (is_new_page && HasDecoration(*style_, true, false))
         DrawBoxDecoration(target, {page.area, style_, index, nullptr}, &page.layouter, 0, BorderPlace::None);
-    const bool has_boxes = !PlacePositioned(target, corner, page);
+    const bool has_boxes = !PlacePositioned(target, corner, page) | !PlaceMetBoxes(target, corner, page);
     SetState(state == PlaceState::Done && !has_boxes ? PlaceState::Done : PlaceState::Part);
     return GetState();
+}
+
+/// False when some are left for the next page.
+bool CTable::PlaceMetBoxes(Content::CRichCollection& target, const qv_point& corner, SPageArea& page)
+{
+    const auto take = [&] {
+        for (const SPositioned& met : std::exchange(*page.positioned, {}))
+            met_boxes_.push_back({met.box, met.place - corner});
+    };
+    take();
+    std::vector<SPositioned> left;
+    // They may have others inside.
+    for (std::size_t index = 0; index < met_boxes_.size(); ++index, take()) {
+        const SPositioned next = met_boxes_[index];
+        if (next.box->Place(target, corner + next.place, page) != PlaceState::Done) left.push_back(next);
+    }
+    met_boxes_ = std::move(left);
+    return met_boxes_.empty();
 }
 
 /// False when some are left for the next page.

@@ -122,6 +122,34 @@ TEST(HtmlTablePlacement, BlocksThatFloatHaveTextBesideThem)
     }
 }
 
+TEST(HtmlTablePlacement, PositionedBoxesCountFromWhatIsPositionedAroundThem)
+{
+    const std::string box = "<div style='position: absolute; ";
+    const std::string outer = "a<div style='position: relative; margin-left: 20pt; width: 100pt; height: 40pt'>b";
+    const std::pair<std::string, qv_point> cases[] = {
+        {"a" + box + "left: 30pt; top: 50pt'>x</div>", {30, 50}},
+        {outer + box + "left: 30pt; top: 5pt'>x</div></div>", {50, 15}},
+        {outer + box + "right: 0; width: 30pt; bottom: 0'>x</div></div>", {90, 40}},
+        {outer + box + "top: 0'><div>" + box + "top: 10pt; left: 10pt'>x</div></div></div></div>", {30, 20}},
+        // Without offsets they stand where the text is.
+        {outer + box + "'>x</div></div>", {20, 20}},
+        {"a<br>b" + box + "'>x</div>c", {0, 20}},
+        // It begins on the page of what it counts from, however late it comes.
+        {outer + "</div>" + Repeat("c<br>", 20) + box + "top: 0'>x</div>", {0, 0}},
+        {"a<table><tr><td><td style='position: relative; width: 50pt'>b" + box + "top: 5pt; left: 2pt'>x</div></table>",
+         {152, 15}},
+    };
+    for (const auto& [markup, place] : cases) {
+        const std::vector<SPlacedText> texts = Layout(markup);
+        const auto found = std::ranges::find(texts, "x", &SPlacedText::text);
+        ASSERT_NE(found, texts.end()) << markup;
+        EXPECT_EQ(found->page, 0u) << markup;
+        EXPECT_NEAR(found->place.x, place.x, 0.1) << markup;
+        EXPECT_NEAR(found->place.y - texts.front().place.y, place.y, 0.1) << markup;
+    }
+    EXPECT_EQ(Layout("a" + box + "visibility: hidden'>x</div>").size(), 1u);
+}
+
 TEST(HtmlTablePlacement, WhatFloatsStaysInABoxAsWideAsItsContent)
 {
     for (const char* style : {"display: inline-block", "display: block; position: absolute; left: 0", "float: left"}) {
