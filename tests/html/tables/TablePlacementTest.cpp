@@ -122,6 +122,17 @@ TEST(HtmlTablePlacement, BlocksThatFloatHaveTextBesideThem)
     }
 }
 
+TEST(HtmlTablePlacement, ElementsMayPlayTheCellsOfATable)
+{
+    const std::vector<SPlacedText> texts =
+        Layout("<style>em {display: table-cell; width: 50pt}</style><div style='display: table'><div style='display: "
+               "table-row'><em>a</em><em>b</em></div><div style='display: table-row'><em>c</em></div></div>");
+    ASSERT_EQ(texts.size(), 3u);
+    EXPECT_NEAR(texts[1].place.x - texts[0].place.x, 50, 0.1);
+    EXPECT_NEAR(texts[1].place.y - texts[0].place.y, 0, 0.1);
+    EXPECT_NEAR(texts[2].place.y - texts[0].place.y, 10, 0.1);
+}
+
 TEST(HtmlTablePlacement, PositionedBoxesCountFromWhatIsPositionedAroundThem)
 {
     const std::string box = "<div style='position: absolute; ";
