@@ -16,7 +16,7 @@ public:
     CImageCombiner(const ISmartPtr<CViewableImage>& source, PDF::IDocumentEx& target) : source_(source), target_(target)
     {}
 
-    void AddPage(std::uint32_t source_index, std::uint32_t target_index, std::uint32_t) override
+    void CopyPage(std::uint32_t source_index, std::uint32_t target_index, std::uint32_t) override
     {
         constexpr std::uint32_t quality = 50;
         constexpr double points_per_inch = 72;

@@ -31,7 +31,7 @@ public:
           cloner_(target.ShareCloner(options))
     {}
 
-    void AddPage(std::uint32_t source_index, std::uint32_t target_index, std::uint32_t) override
+    void CopyPage(std::uint32_t source_index, std::uint32_t target_index, std::uint32_t) override
     {
         if (source_.Get() == target_.Get()) ThrowError(Error::InvalidUse);
         const ISmartPtr<CPage> copy = cloner_->AddPage(*source_->GetOwnPage(source_index), target_index);
@@ -72,7 +72,7 @@ public:
           target_(target)
     {}
 
-    void AddPage(std::uint32_t source_index, std::uint32_t target_index, std::uint32_t) override
+    void CopyPage(std::uint32_t source_index, std::uint32_t target_index, std::uint32_t) override
     {
         const ISmartPtr<Graphics::IBitmapDataEx>& frame = source_->GetImage(source_index);
         if (target_index > target_->GetPageCount()) ThrowError(Error::OutOfRange);

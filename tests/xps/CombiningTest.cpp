@@ -9,6 +9,8 @@
 #include "platform/text/AutoText.h"
 #include "xps/Navigation.h"
 
+#include "TestTools.h"
+
 using namespace QV;
 using namespace QV::XPS;
 
@@ -111,11 +113,15 @@ TEST(XPSCombining, EachSourceHasItsOwnOptions)
 
 TEST(XPSCombining, AllPagesAtOnceOrOneByOne)
 {
-    const auto source = MakeLinkedDocuments(), target = MakePackage({""});
-    const auto combiner = source->CreateViewable()->CreateCombinerToXPS(*target->GetDocuments().GetOwnDocument(0), all);
-    combiner->AddPage(3, 0, 0);
-    EXPECT_THROW(combiner->AddPages(0, 0, nullptr), CException);
-    EXPECT_EQ(target->GetPageCount(), 2u);
+    // One document takes another way than all of a package.
+    for (const auto& source : {MakeLinkedDocuments(), MakePackage({"", "", "", ""})}) {
+        const auto target = MakePackage({""});
+        const auto combiner =
+            source->CreateViewable()->CreateCombinerToXPS(*target->GetDocuments().GetOwnDocument(0), all);
+        combiner->AddPage(3, 0, 0);
+        EXPECT_EQ(Tools::CodeOf([&] { combiner->AddPages(0, 0, nullptr); }), Error::InvalidUse);
+        EXPECT_EQ(target->GetPageCount(), 2u);
+    }
 }
 
 TEST(XPSCombining, PicturesKeepTheirSizeOnPaper)

@@ -168,7 +168,7 @@ void CCryptoCert::LoadPKCS7(IStream& stream)
 void CCryptoCert::LoadPKCS12(IStream& stream, std::u16string_view password)
 {
     CheckEmpty();
-    const SCertificateWithKey identity = Encoders::LoadPKCS12(ReadWhole(stream), ToUtf8(password));
+    const SCertificateWithKey identity = Encoders::LoadPKCS12(ReadWholeStream(stream), ToUtf8(password));
     der_ = identity.certificate->GetDER();
     key_ = MakeRef<CCryptoKey>(identity.key, false);
 }

@@ -210,6 +210,7 @@ void IDrawingContextEx::DrawRegion(const IRegion& region, const qv_matrix& matri
 static void PaintHelper(Drawing::Target& target, IPathHelper& helper, const IDrawingContextEx::PathSource& path,
                         const qv_matrix& matrix, const ShapeStyle& style)
 {
+    if (!path) ThrowError(Error::InvalidParam);
     path(helper);
     if (!helper.GetGeometry()) helper.EndPath(true);
     Paint(target, *helper.GetGeometry()->Transformed(matrix), style, style.width,

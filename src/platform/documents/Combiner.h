@@ -1,6 +1,7 @@
 // Copying pages from one document into another.
 #pragma once
 
+#include "base/Exception.h"
 #include "base/RefObject.h"
 
 #include <cstdint>
@@ -49,15 +50,25 @@ class CSinglePageCombiner : public CRefCounter<ICombiner> {
 public:
     void AddPages(std::uint32_t insert_index, std::uint32_t annotation_mask, ICombineProgress* progress) override
     {
+        if (has_pages_) ThrowError(Error::InvalidUse);
         const std::uint32_t count = GetSourceCount();
         for (std::uint32_t page = 0; page < count; ++page) {
             if (progress && !progress->OnPage(page, count)) return;
             AddPage(page, insert_index + page, annotation_mask);
         }
     }
+    void AddPage(std::uint32_t source_index, std::uint32_t target_index, std::uint32_t annotation_mask) final
+    {
+        CopyPage(source_index, target_index, annotation_mask);
+        has_pages_ = true;
+    }
 
 protected:
     virtual std::uint32_t GetSourceCount() = 0;
+    virtual void CopyPage(std::uint32_t source_index, std::uint32_t target_index, std::uint32_t annotation_mask) = 0;
+
+private:
+    bool has_pages_ = false;
 };
 
 } // namespace QV

@@ -37,13 +37,7 @@ public:
         });
     }
 
-    void AddPages(std::uint32_t insert_index, std::uint32_t annotation_mask, ICombineProgress* progress) override
-    {
-        if (std::ranges::any_of(sources_, [](const SSource& source) { return !source.uses.empty(); }))
-            ThrowError(Error::InvalidUse);
-        CSinglePageCombiner::AddPages(insert_index, annotation_mask, progress);
-    }
-    void AddPage(std::uint32_t source_index, std::uint32_t target_index, std::uint32_t annotation_mask) override
+    void CopyPage(std::uint32_t source_index, std::uint32_t target_index, std::uint32_t annotation_mask) override
     {
         if (source_index >= pages_.size()) ThrowError(Error::OutOfRange);
         const SSourcePage& page = pages_[source_index];

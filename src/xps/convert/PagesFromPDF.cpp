@@ -18,7 +18,7 @@ public:
           parts_(source->GetDOMService(), target.GetResources())
     {}
 
-    void AddPage(std::uint32_t source_index, std::uint32_t target_index, std::uint32_t annotation_mask) override
+    void CopyPage(std::uint32_t source_index, std::uint32_t target_index, std::uint32_t annotation_mask) override
     {
         const ISmartPtr<PDF::IPageEx> source = source_->GetPages()->GetPage(source_index);
         if (added_.contains(source_index)) ThrowError(Error::InvalidUse);

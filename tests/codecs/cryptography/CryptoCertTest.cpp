@@ -32,6 +32,7 @@ TEST(CryptoCert, LivesInFiles)
     made->SavePKCS12(*file, u"pässwört");
     CCryptoCert loaded;
     EXPECT_EQ(Tools::CodeOf([&] { loaded.LoadPKCS12(*file, u"password"); }), Error::AuthFailed);
+    EXPECT_EQ(Tools::CodeOf([&] { loaded.LoadPKCS12(*CreateMemoryStream(), u""); }), Error::InvalidFormat);
     EXPECT_EQ(Tools::CodeOf([&] { loaded.GetIssuerCertificate(); }), Error::InvalidUse) << "still empty";
     loaded.LoadPKCS12(*file, u"pässwört");
     EXPECT_EQ(loaded.GetDER(), made->GetDER());

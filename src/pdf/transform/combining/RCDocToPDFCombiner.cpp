@@ -25,7 +25,7 @@ CRCDocToPDFCombiner::CRCDocToPDFCombiner(const ISmartPtr<IBaseDocument>& owner, 
 
 // Pages
 
-void CRCDocToPDFCombiner::AddPage(std::uint32_t source_index, std::uint32_t target_index, std::uint32_t)
+void CRCDocToPDFCombiner::CopyPage(std::uint32_t source_index, std::uint32_t target_index, std::uint32_t)
 {
     const ISmartPtr<IPageEx> page = target_.GetPages()->InsertPage(target_index);
     try {

@@ -18,7 +18,7 @@ public:
     CRCDocToPDFCombiner(const ISmartPtr<IBaseDocument>& owner, IConvertedPages& source, IDocumentEx& target,
                         std::uint32_t flags);
 
-    void AddPage(std::uint32_t source_index, std::uint32_t target_index, std::uint32_t annotation_mask) override;
+    void CopyPage(std::uint32_t source_index, std::uint32_t target_index, std::uint32_t annotation_mask) override;
     /// Once; after that it does nothing.
     void Finish() override;
 
