@@ -156,8 +156,12 @@ void CViewWindow::ShowDocument()
                        (known > 0 ? known : usual_resolution) * gtk_widget_get_scale_factor(frame_));
     bar_.SetPageCount(viewer_->GetPageCount());
     IViewerCanvas& canvas = viewer_->GetCanvas();
-    bar_.Connect({[&canvas] { canvas.Navigate(true, true); }, [&canvas] { canvas.Navigate(false, true); },
-                  [this](int page) { GoToPage(page); },
+    const auto navigate = [this, &canvas](bool back) {
+        canvas.Navigate(back, true);
+        // On the way there the old place still counted.
+        UpdateBar();
+    };
+    bar_.Connect({[navigate] { navigate(true); }, [navigate] { navigate(false); }, [this](int page) { GoToPage(page); },
                   [this](const std::string& term, bool back) { Find(term, back); },
                   [this] { gtk_widget_grab_focus(socket_); }});
     UpdateBar();

@@ -11,6 +11,7 @@
 
 #include <gtest/gtest.h>
 
+#include <algorithm>
 #include <utility>
 
 #include <unistd.h>
@@ -99,6 +100,27 @@ TEST_P(View, KeysGoWhereThePersonClickedLast)
     const auto place = GetPicture();
     Use("key Down");
     EXPECT_NE(GetPicture(), place) << "Escape leaves the search";
+}
+
+TEST_P(View, WhoFollowsALinkCanGoBackAndForth)
+{
+    folder_.Write("page.pdf", MakePDF({"<</Type/Catalog/Pages 2 0 R>>", "<</Type/Pages/Kids[3 0 R 5 0 R]/Count 2>>",
+                                       "<</Type/Page/Parent 2 0 R/MediaBox[0 0 400 400]/Annots[4 0 R]>>",
+                                       "<</Type/Annot/Subtype/Link/Rect[0 0 400 400]/Dest[5 0 R/Fit]>>",
+                                       "<</Type/Page/Parent 2 0 R/MediaBox[0 0 400 900]/Contents 6 0 R>>",
+                                       MakeStreamObject("", "1 0 0 rg 0 0 400 900 re f")}));
+    Open("page.pdf");
+    const auto is_red = [&] {
+        const auto picture = GetPicture();
+        const auto red = std::ranges::count_if(picture, [](auto pixel) { return (pixel & 0xFFFFFF) == 0xFF0000; });
+        return red > std::ptrdiff_t(picture.size() / 5);
+    };
+    ClickPages();
+    EXPECT_TRUE(screen_->WaitFor(is_red));
+    Click(20, 20);
+    EXPECT_TRUE(screen_->WaitFor([&] { return !is_red(); }));
+    Click(60, 20);
+    EXPECT_TRUE(screen_->WaitFor(is_red));
 }
 
 TEST_P(View, WhatWasEditedIsSaved)
