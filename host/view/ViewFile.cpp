@@ -70,6 +70,7 @@ CViewFile::CViewFile(const CArguments& arguments)
     DetachFromFile(*pdf_, arguments);
     // Making it a PDF document, or mending it, was no edit of the user's.
     pdf_->GetProperties().GetSaveOptions().is_modified = false;
+    is_damaged_ = !pdf_->GetFileName().empty() && !pdf_->CanSaveIncrementally();
 }
 
 IBaseDocument& CViewFile::GetDocument() const
@@ -88,6 +89,8 @@ std::string CViewFile::DescribeObstacle() const
     const std::string name = std::filesystem::path(path_).filename();
     const FileState state = GetState(path_);
     if (state && state != state_) return name + " was changed meanwhile";
+    // Somebody may still get more out of it than what is written anew.
+    if (is_damaged_) return name + " is damaged";
     const std::string folder = DescribeClosedFolder(path_);
     return folder.empty() && state && ::access(path_.c_str(), W_OK) != 0 ? name + " can't be written to" : folder;
 }
@@ -137,6 +140,7 @@ CViewFile::SaveResult CViewFile::Save()
                                 : obstacle.empty() ? "Saved as " + path
                                                    : obstacle + "; saved as " + path;
     path_ = path;
+    is_damaged_ = false;
     state_ = GetState(path_);
     return {true, message};
 }

@@ -26,14 +26,14 @@ public:
     const PDFDocumentPtr& GetPDF() const { return pdf_; }
 
     bool IsModified() const;
-    /// Its own, unless somebody else has written that meanwhile, or nobody may. Then it is a new one, and so it is for
-    /// what was made into a PDF document.
+    /// Its own, unless that is damaged, somebody else has written it meanwhile, or nobody may. Then it is a new one,
+    /// and so it is for what was made into a PDF document.
     std::string GetSavePath() const;
     struct SaveResult {
         bool is_saved;
         std::string message;
     };
-    /// Behind what a PDF file has, so that signatures stay valid; damaged files are written anew.
+    /// Behind what a PDF file has, so that signatures stay valid; what was read from a damaged one is written anew.
     SaveResult Save();
 
 private:
@@ -45,6 +45,7 @@ private:
     std::string path_;
     /// As it was read, or saved last.
     FileState state_;
+    bool is_damaged_ = false;
     /// One of the two.
     QV::ISmartPtr<QV::XPS::IPackageEx> package_;
     PDFDocumentPtr pdf_;

@@ -385,6 +385,22 @@ TEST_P(View, FilesTooLargeForTheMemoryAndPackagesSurviveWhatOthersWriteIntoThem)
     EXPECT_TRUE(folder_.Run("qpdf --check a-1.pdf && unzip -tq a-1.xps")) << folder_.output;
 }
 
+TEST_P(View, DamagedFilesStayForOthersToMend)
+{
+    folder_.Write("a.pdf", MakePDF({"<</Type/Catalog/Pages 2 0 R>>", "<</Type/Pages/Kids[3 0 R]/Count 1>>",
+                                    "<</Type/Page/Parent 2 0 R/MediaBox[0 0 400 400]>>"}));
+    ASSERT_TRUE(folder_.Run("sed -i s/startxref/lost/ a.pdf && cp a.pdf old.pdf"));
+    Open("a.pdf");
+    for (const int top : {200, 400}) {
+        Use("key alt+q");
+        Drag(300, top, 400, top + 50);
+        Use("key ctrl+s");
+    }
+    EXPECT_TRUE(folder_.Run("cmp a.pdf old.pdf && test ! -e a-1-1.pdf && "
+                            "test $(qpdf --qdf a-1.pdf - | grep -ac /Square) = 2"))
+        << folder_.output;
+}
+
 TEST_P(View, NotesOnFilesThatNobodyMayChangeAreSavedAtHome)
 {
     const std::string mount = "mount --bind disk disk && mount -o remount,bind,ro disk";
