@@ -27,6 +27,7 @@ public:
         is_stopped_ = true;
         if (const unsigned id = std::exchange(source_, 0)) g_source_remove(id);
     }
+    bool IsWaiting() const { return source_ != 0; }
 
 private:
     int Run()

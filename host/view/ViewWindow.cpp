@@ -162,8 +162,7 @@ void CViewWindow::ShowDocument()
         UpdateBar();
     };
     bar_.Connect({[navigate] { navigate(true); }, [navigate] { navigate(false); }, [this](int page) { GoToPage(page); },
-                  [this](const std::string& term, bool back) { Find(term, back); },
-                  [this] { gtk_widget_grab_focus(socket_); }});
+                  [this](const std::string& term, bool back) { Find(term, back); }, [this] { LeaveBar(); }});
     UpdateBar();
 }
 
@@ -190,6 +189,15 @@ void CViewWindow::Find(const std::string& term, bool back)
     // The window answers between two pages.
     bar_.Say("Searching…");
     searching_.Start();
+}
+
+void CViewWindow::LeaveBar()
+{
+    if (searching_.IsWaiting()) {
+        searching_.Stop();
+        bar_.Say("");
+    }
+    gtk_widget_grab_focus(socket_);
 }
 
 /// True while there are others to be searched.

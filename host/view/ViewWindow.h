@@ -38,6 +38,8 @@ private:
     void UpdateBar();
     void GoToPage(int page);
     void Find(const std::string& term, bool back);
+    /// Keys are for the pages again, and nothing that is found later leads away from them.
+    void LeaveBar();
     /// True while there are others to be searched.
     bool SearchPage();
 
