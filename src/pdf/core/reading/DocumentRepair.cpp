@@ -18,7 +18,8 @@ PageTreeState CheckPageTree(IDictionary* node)
         if (!node) state = PageTreeState::Lost;
         if (node && visited.Enter(node)) {
             IArray* kids = node->GetArray("Kids");
-            if (!kids && node->GetNameValue("Type") != "Pages") return PageTreeState::HasPages;
+            if (!kids && node->GetNameValue("Type") != "Pages" && !node->GetRaw("Count"))
+                return PageTreeState::HasPages;
             if (kids)
                 levels.push_back({kids, 0});
             else if (node->GetNumber("Count", 0) > 0)
@@ -100,10 +101,52 @@ IObject* CDocumentRepair::MakeCatalog()
 
 void CDocumentRepair::MendPageTree(IDictionary* catalog)
 {
-    if (!catalog || CheckPageTree(catalog->GetDictionary("Pages")) == PageTreeState::HasPages) return;
+    if (!catalog) return;
+    MendInnerNodes(catalog->GetDictionary("Pages"));
+    if (CheckPageTree(catalog->GetDictionary("Pages")) == PageTreeState::HasPages) return;
     const std::vector<SPlace> trees = FindDictionaries(IsPageTree);
     IObject* pages = trees.empty() ? MakePageTree() : MakeReference(trees.back());
     if (pages) catalog->GetEntries().Set(storage_, "Pages", pages);
+}
+
+/// A page knows the node above it. So where one of the tree's nodes is lost, what stood below it can take its place.
+void CDocumentRepair::MendInnerNodes(IDictionary* root)
+{
+    const auto has_lost_parent = [](const IDictionary& dictionary) {
+        return As<IIndirect>(dictionary.GetRaw("Parent")) && !dictionary.GetDictionary("Parent") &&
+               (LooksLikePage(dictionary) || dictionary.GetNameValue("Type") == "Pages");
+    };
+    std::map<std::uint32_t, std::vector<SPlace>> orphans;
+    for (const SPlace& place : FindDictionaries(has_lost_parent)) {
+        const IDictionary* orphan = As<IDictionary>(objects_.at(place.key).object);
+        orphans[As<IIndirect>(orphan->GetRaw("Parent"))->GetReferencedNumber()].push_back(place);
+    }
+    std::vector<IDictionary*> nodes{root};
+    CVisitedSet<IDictionary*> visited;
+    while (!nodes.empty() && !orphans.empty()) {
+        IDictionary* node = nodes.back();
+        nodes.pop_back();
+        IArray* kids = node && visited.Enter(node) ? node->GetArray("Kids") : nullptr;
+        for (std::uint32_t index = 0; kids && index < kids->GetCount(); ++index) {
+            const IIndirect* kid = As<IIndirect>(kids->GetRaw(index));
+            const auto found = kid ? orphans.find(kid->GetReferencedNumber()) : orphans.end();
+            if (found != orphans.end()) {
+                kids->GetElements()[index] = MakeNode(found->second);
+                orphans.erase(found);
+            }
+            nodes.push_back(kids->GetDictionary(index));
+        }
+    }
+}
+
+IObject* CDocumentRepair::MakeNode(const std::vector<SPlace>& below)
+{
+    IArray* kids = storage_.MakeArray(true);
+    for (const SPlace& place : below) kids->GetElements().Add(storage_.GetHeap(), MakeReference(place));
+    IDictionary* node = storage_.MakeDictionary(true);
+    node->GetEntries().Set(storage_, "Type", storage_.MakeName("Pages", true));
+    node->GetEntries().Set(storage_, "Kids", kids);
+    return storage_.MakeReference(node);
 }
 
 /// Where the nodes above the pages are lost, all pages that are left follow each other as in the file.
@@ -112,12 +155,7 @@ IObject* CDocumentRepair::MakePageTree()
     const std::vector<SPlace> pages = FindDictionaries(LooksLikePage);
     if (pages.empty()) return nullptr;
     Log::WriteLine(2, "ScanObjects: Page tree lost, pages found: ", pages.size());
-    IArray* kids = storage_.MakeArray(true);
-    for (const SPlace& page : pages) kids->GetElements().Add(storage_.GetHeap(), MakeReference(page));
-    IDictionary* root = storage_.MakeDictionary(true);
-    root->GetEntries().Set(storage_, "Type", storage_.MakeName("Pages", true));
-    root->GetEntries().Set(storage_, "Kids", kids);
-    return storage_.MakeReference(root);
+    return MakeNode(pages);
 }
 
 /// In the order of the file.

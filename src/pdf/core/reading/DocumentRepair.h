@@ -42,7 +42,9 @@ private:
     IDictionary* MakeTrailer(IDictionary* damaged);
     IObject* MakeCatalog();
     void MendPageTree(IDictionary* catalog);
+    void MendInnerNodes(IDictionary* root);
     IObject* MakePageTree();
+    IObject* MakeNode(const std::vector<SPlace>& below);
     template<class Condition>
     std::vector<SPlace> FindDictionaries(Condition is_wanted) const;
     IObject* MakeReference(const SPlace& place);

@@ -125,8 +125,7 @@ bool CDom::IsLinearized()
 bool CDom::HasPages() const
 {
     IDictionary* catalog = GetCatalog();
-    if (!catalog || !catalog->GetRaw("Pages")) return catalog;
-    return CheckPageTree(catalog->GetDictionary("Pages")) != PageTreeState::Lost;
+    return catalog && CheckPageTree(catalog->GetDictionary("Pages")) != PageTreeState::Lost;
 }
 
 void CDom::Repair()

@@ -163,6 +163,26 @@ TEST(Loading, PagesOutliveWhatLeadsToThem)
         ASSERT_EQ(pages.size(), 1u) << from;
         EXPECT_TRUE(pages[0]->GetStream("Contents")) << from;
     }
+    // These leave the cross-references as they are.
+    for (const auto& [from, to] : {std::pair("/Kids[", "/Kxds["), std::pair("/Pages 2 0 R", "/Pxges 2 0 R")}) {
+        CDom dom;
+        dom.Load(Tools::MakeStream(Replace(whole, from, to)));
+        EXPECT_EQ(dom.GetDocProps().GetPageList().size(), 1u) << from;
+    }
+}
+
+TEST(Loading, PagesBelowALostNodeStayInTheirPlace)
+{
+    const std::string file =
+        Tools::MakePDF({"<</Type/Catalog/Pages 2 0 R>>", "<</Type/Pages/Count 4/Kids[4 0 R 3 0 R 7 0 R]>>",
+                        "<</Type/Pages/Parent 2 0 R/Count 2/Kids[5 0 R 6 0 R]>>",
+                        "<</Type/Page/Parent 2 0 R/Rotate 0>>", "<</Type/Page/Parent 3 0 R/Rotate 90>>",
+                        "<</Type/Page/Parent 3 0 R/Rotate 180>>", "<</Type/Page/Parent 2 0 R/Rotate 270>>"});
+    CDom dom;
+    dom.Load(Tools::MakeStream(Replace(Replace(file, "xref", "xrXf"), "3 0 obj", "3 0 oXj")));
+    const std::vector<IDictionary*> pages = dom.GetDocProps().GetPageList();
+    ASSERT_EQ(pages.size(), 4u);
+    for (int index = 0; index < 4; ++index) EXPECT_EQ(pages[index]->GetNumber("Rotate", -1), index * 90);
 }
 
 TEST(Loading, TheFirstBytesMayBeWrong)
