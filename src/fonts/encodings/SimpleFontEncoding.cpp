@@ -68,8 +68,8 @@ void CSimpleFontEncoding::UseIdentity()
 bool CSimpleFontEncoding::UseBuiltIn()
 {
     const ISmartPtr<IFontFile> program = font_.GetFontProgram(Substitutes::Refused);
-    if (program && !program->GetBuiltInEncoding(names_)) return false;
-    if (!program) names_.fill(".notdef");
+    // Without a program that can be read, another font shows the letters: nearly all programs number them alike.
+    if (!program || !program->GetBuiltInEncoding(names_)) return false;
     for (std::uint32_t code = 0; code < 256; ++code)
         texts_[code] = FontTables::GetGlyphNameText(names_[code], IsDingbats());
     return true;

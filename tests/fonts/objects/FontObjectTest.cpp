@@ -87,6 +87,14 @@ TEST(FontObjects, CodesWithoutAGlyphShowNothingOfAnotherFont)
     EXPECT_NE(document->GetEncoding().GetGlyphIndex('A'), 0);
 }
 
+TEST(FontObjects, LettersOfASpoiltProgramAreShownByAnotherFont)
+{
+    const CFontDocument font("<</Subtype/Type1 /BaseFont/ABCDEF+CMR10 /FontDescriptor<</Flags 4 /FontFile 2 0 R>>>>",
+                             MakeStreamObject(2, "%!PS-AdobeFont-1.0: spoilt"));
+    EXPECT_EQ(font.GetText('a'), u"a");
+    EXPECT_NE(font->GetEncoding().GetGlyphIndex('a'), 0);
+}
+
 TEST(FontObjects, SimpleCodesHaveNamesAndTexts)
 {
     struct Case {
