@@ -23,7 +23,7 @@ IObject* CStreamReader::ParseObject()
     case 'f':
         if (!ExpectKeyword("false")) Fail();
         return storage_.MakeBoolean(false, true);
-    case '(': Next(); return ParseString(ReadLiteralString());
+    case '(': Next(); return ParseLiteralString();
     case '/': Next(); return storage_.MakeName(ReadName(), true);
     case '[': return ParseArray();
     case ']': return nullptr;
@@ -44,6 +44,14 @@ IObject* CStreamReader::ParseNumberOrReference()
     std::uint32_t generation;
     if (is_plain && ReadReference(generation)) return storage_.MakeReference(ClampTo<std::uint32_t>(value), generation);
     return storage_.MakeNumber(value, true);
+}
+
+/// One that has lost its end goes on to a bracket in one of the next objects, or in packed data behind them.
+IObject* CStreamReader::ParseLiteralString()
+{
+    const std::string_view bytes = ReadLiteralString();
+    if (forgiving_ && bytes.find("endobj") != bytes.npos) Fail();
+    return ParseString(bytes);
 }
 
 IObject* CStreamReader::ParseString(std::string_view bytes)

@@ -64,6 +64,7 @@ private:
     bool HasSpoiltStart();
     IObject* ReadObjectBody(std::uint32_t number, std::uint32_t generation);
     IObject* ParseNumberOrReference();
+    IObject* ParseLiteralString();
     IObject* ParseString(std::string_view bytes);
     IObject* ParseArray();
     IObject* ParseDictionaryOrStream();

@@ -171,6 +171,21 @@ TEST(Loading, PagesOutliveWhatLeadsToThem)
     }
 }
 
+TEST(Loading, ATextWithoutItsEndTakesNoOtherObjectsAlong)
+{
+    const std::string file = Tools::MakePDF({"<</Type/Catalog/Pages 2 0 R>>", "<</Type/Pages/Count 1/Kids[4 0 R]>>",
+                                             "<</Title(no end/Author(A)/Subject(B)>>",
+                                             "<</Type/Page/Parent 2 0 R/MediaBox[0 0 9 9]/Contents 5 0 R>>",
+                                             MakeStreamObject("", "1 0 0 RG ) Tj")});
+    for (const std::string& damaged : {file, Replace(file, "xref", "xrXf")}) {
+        CDom dom;
+        dom.Load(Tools::MakeStream(Replace(damaged, "/Root", "/Info 3 0 R/Root")));
+        EXPECT_TRUE(dom.GetDocProps().GetPageList().at(0)->GetStream("Contents"));
+        IDictionary* info = dom.GetTrailer()->GetDictionary("Info");
+        EXPECT_TRUE(info && info->GetString("Author") && info->GetString("Subject"));
+    }
+}
+
 TEST(Loading, PagesBelowALostNodeStayInTheirPlace)
 {
     const std::string file =
