@@ -40,6 +40,8 @@ constexpr std::uint64_t PixelsOfStep = 256;
 /// The same where each pixel takes long, and what a whole page of them costs at most: of a group whose colours are
 /// blended with those below it, and of a gradient.
 constexpr double CostlyPixelsOfStep = 24, StepsOfPageBlend = 20'000, StepsOfPageGradient = 12'000;
+/// The same of a picture, pattern or mask, and of a plain colour.
+constexpr double StepsOfPagePicture = 10'000, StepsOfPageFill = 1500;
 /// Bytes that pictures unpack to: how many take as long as one operator, and how many each byte in the file brings for
 /// free.
 constexpr std::uint64_t ImageBytesOfStep = 64, FreeImageBytesOfByte = 200;

@@ -70,6 +70,7 @@ void CContentPainter::AddClip(const Drawing::Geometry& shape)
         return;
     }
     target_.PushClip(shape);
+    TakeShare(shape.GetBounds(target_.GetTransform()), Limits::StepsOfPageFill);
     ++clips_.back();
     if (!text_boxes_.empty()) NoteClip(shape.GetBounds(target_.GetTransform()));
 }
@@ -122,9 +123,12 @@ CContentPainter::CObjectLayer::CObjectLayer(CContentPainter& painter, const Grap
     target_.GetState().blend = Drawing::BlendMode(state.blend_mode);
     const bool has_mask = state.soft_mask && !pieces.has_own_mask;
     const bool knocks_out = pieces.knocks_out && target_.HasLayerKinds();
-    if (!has_mask && !knocks_out) return;
     const qv_matrix transform = target_.GetTransform();
     qv_rect bounds = shape.GetBounds(transform);
+    painter.TakeShare(bounds, state.blend_mode != -1             ? Limits::StepsOfPageBlend
+                              : has_mask || pieces.shows_picture ? Limits::StepsOfPagePicture
+                                                                 : Limits::StepsOfPageFill);
+    if (!has_mask && !knocks_out) return;
     const double reach = pieces.has_outline ? std::max(state.stroke.width * transform.GetMaxScale(), 1.0) *
                                                   std::max(state.stroke.miter_limit, 1.5)
                                             : 0;
@@ -195,7 +199,9 @@ void CContentPainter::PaintShape(const GraphicsState& state, const Drawing::Geom
     const auto has_layer = [](const Group& group) { return group.layer != nullptr; };
     if (std::any_of(groups_.begin(), groups_.end(), has_layer)) TakeSteps(shape.GetBounds(target_.GetTransform()));
     const bool overlaps = paint.fills && paint.strokes && ShowsFillThroughOutline(state);
-    const CObjectLayer layer(*this, state, shape, {paint.strokes, overlaps});
+    const bool shows_picture = paint.fills && state.fill_color.space->GetFamily() == ColorSpaceFamily::Pattern;
+    const CObjectLayer layer(*this, state, shape,
+                             {.has_outline = paint.strokes, .knocks_out = overlaps, .shows_picture = shows_picture});
     if (overlaps && !target_.HasLayerKinds())
         FillInsideOutline(state, shape);
     else if (paint.fills)
@@ -247,6 +253,19 @@ bool CContentPainter::IsPlainText(const GraphicsState& state) const
             options_.Has(PDFRenderFlag::OutlineText));
 }
 
+/// Usual ones take as long as their operators; others may each cover the page.
+void CContentPainter::TakeLargeLetters(std::span<const PDF::Content::ShownGlyph> glyphs)
+{
+    constexpr double large = 100;
+    const double size = glyphs.front().matrix.GetMaxScale();
+    if (!(size * target_.GetDeviceMatrix().GetMaxScale() > large)) return;
+    for (const PDF::Content::ShownGlyph& glyph : glyphs) {
+        qv_rect area(glyph.matrix.e - size / 2, glyph.matrix.f - size / 2, size * 1.5, size * 1.5);
+        area.Transform(target_.GetTransform());
+        TakeShare(area, Limits::StepsOfPageFill);
+    }
+}
+
 void CContentPainter::PaintString(const GraphicsState& state, std::span<const PDF::Content::ShownGlyph> glyphs)
 {
     if (glyphs.front().font.GetFontType() == FontType::Type3 || !IsPlainText(state)) {
@@ -268,6 +287,7 @@ void CContentPainter::PaintString(const GraphicsState& state, std::span<const PD
     const Drawing::BrushPtr brush = letters_.empty() ? nullptr : MakeTextBrush(state);
     if (!brush) return;
     target_.SetTransform(GetMatrix(state));
+    TakeLargeLetters(glyphs);
     target_.GetState().blend = Drawing::BlendMode(state.blend_mode);
     target_.FillGlyphs({font.GetNumber(), PDF::Content::GetOutlineMatrix(glyphs.front(), font.Leans()), letters_},
                        *brush);

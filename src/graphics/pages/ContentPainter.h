@@ -130,6 +130,8 @@ private:
             bool knocks_out = false;
             /// A picture that brings its own mask does without that of the state.
             bool has_own_mask = false;
+            /// Or the like, which takes longer than a colour.
+            bool shows_picture = false;
         };
         /// The object is a shape in user space, with or without its outline.
         CObjectLayer(CContentPainter& painter, const GraphicsState& state, const Drawing::Geometry& shape,
@@ -162,6 +164,7 @@ private:
     void DropClips(std::uint32_t& count);
     /// Text in one colour, as most is.
     bool IsPlainText(const GraphicsState& state) const;
+    void TakeLargeLetters(std::span<const PDF::Content::ShownGlyph> glyphs);
     Drawing::BrushPtr MakeTextBrush(const GraphicsState& state);
     void FillGlyph(const GraphicsState& state, const OutlinePaint& glyph);
     void PlaceText(const GraphicsState& state, const OutlinePaint& glyph);

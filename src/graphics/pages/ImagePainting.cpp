@@ -140,7 +140,7 @@ void CContentPainter::PaintFile(const GraphicsState& state, const StreamPtr& jpe
 {
     qv_matrix picture;
     const Drawing::GeometryPtr square = MakeImageSquare(target_.GetDeviceMatrix(), SnapsToPixels(state), picture);
-    const CObjectLayer layer(*this, state, *square, {});
+    const CObjectLayer layer(*this, state, *square, {.shows_picture = true});
     CStreamSource source(jpeg);
     target_.DrawPhotograph(source, qv_matrix(region.width, 0, 0, -region.height, region.x, 1 - region.y) * picture,
                            GetFillAlpha(state));
@@ -149,7 +149,7 @@ void CContentPainter::PaintFile(const GraphicsState& state, const StreamPtr& jpe
 void CContentPainter::FillSquare(const GraphicsState& state, const Drawing::Geometry& square,
                                  const Drawing::Brush& colors, const Drawing::Brush* alpha, bool has_own_mask)
 {
-    const CObjectLayer layer(*this, state, square, {.has_own_mask = has_own_mask});
+    const CObjectLayer layer(*this, state, square, {.has_own_mask = has_own_mask, .shows_picture = true});
     target_.FillGeometry(square, colors, alpha);
 }
 
