@@ -82,7 +82,7 @@ void CFontUsageCollector::Walk(const ContentSource& open, IDictionary* resources
         const ISmartPtr<Content::CContentStream> content = open();
         walker.Begin(content, resources, owner);
         walker.Run();
-        is_complete_ &= walker.IsComplete();
+        is_complete_ &= walker.IsComplete() && !walker.IsCutOff();
     } catch (const CException&) {
         is_complete_ = false;
     }

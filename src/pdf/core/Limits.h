@@ -23,6 +23,13 @@ constexpr std::uint64_t LinearizeSteps = 20'000'000;
 constexpr std::uint64_t LinearizeStepsPerObject = 100;
 /// Bytes that the content of one page may have.
 constexpr std::uint64_t DecodedStream = 256 << 20;
+/// What all pages together may take of those who go through all of them, in operators: this much in any file, and so
+/// much more for each byte of it. Most files need less than five for a byte.
+constexpr std::uint64_t StepsOfPages = 22'000'000, StepsOfPagesPerByte = 50;
+/// The last of it is for pages that are soon done: this much for each.
+constexpr std::uint64_t StepsForPlainPages = 2'000'000, StepsOfPlainPage = 5000;
+/// Bytes of content that take as long to read as one operator to show.
+constexpr std::uint64_t ContentBytesOfStep = 64;
 /// Bytes of an attached file that a host extracts on purpose.
 constexpr std::uint64_t AttachedFile = std::uint64_t(64) << 30;
 /// Levels of a tree in which something is looked up. Ten hold more entries than any file.

@@ -2,6 +2,7 @@
 #pragma once
 
 #include "graphics/text/GlyphsMeasure.h"
+#include "pdf/core/document/PagesBudget.h"
 #include "platform/documents/ConversionBudget.h"
 #include "xps/package/Fonts.h"
 #include "xps/package/Images.h"
@@ -56,10 +57,11 @@ public:
 
     /// For the pictures of all pages together.
     COutputBudget& GetPixelBudget();
-    /// For those who leave out what brushes show, since it would take too long.
-    void SetLackingVisuals() { lacks_visuals_ = true; }
-    /// Whether pictures or visuals were left out.
-    bool IsAbridged() const { return pixel_budget_.HasRefused() || lacks_visuals_; }
+    PDF::CPagesBudget& GetPagesBudget() { return pages_budget_; }
+    /// For those who leave out what brushes show, or the end of a page, since it would take too long.
+    void SetLackingElements() { lacks_elements_ = true; }
+    /// Whether pictures or elements were left out.
+    bool IsAbridged() const { return pixel_budget_.HasRefused() || lacks_elements_; }
 
     // Writing
 
@@ -123,7 +125,8 @@ private:
     ByName<SPixels> pixels_;
     std::uint64_t pixel_uses_ = 0;
     COutputBudget pixel_budget_{QV::Limits::PixelBytes};
-    bool lacks_visuals_ = false;
+    PDF::CPagesBudget pages_budget_;
+    bool lacks_elements_ = false;
     /// Bytes of the package that the budget has grown with.
     std::uint64_t budget_size_ = 0;
     std::vector<SSystemFont> system_fonts_;
