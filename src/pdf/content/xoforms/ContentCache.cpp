@@ -91,7 +91,9 @@ ISmartPtr<CContentStream> GetSharedContent(IStreamObject& stream, IDictionary* r
         const CContentCache::Entry& entry = found->second;
         if (entry.stamp == stamp && entry.resources.value_or(resources) == resources) return entry.content;
     }
-    const StreamPtr data = stream.GetDecodedData();
+    bool is_complete = true;
+    const StreamPtr data = GetContentData(&stream, &is_complete);
+    if (!is_complete) ThrowError(Error::InvalidFormat);
     const ISmartPtr<CContentStream> content = cache.Read(data, resources);
     cache.Keep(stream, {stamp, resources, content}, data->GetSize());
     return content;
