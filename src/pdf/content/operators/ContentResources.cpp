@@ -69,7 +69,7 @@ public:
     {
         const auto& names = GetNames(entries);
         const auto found = names.find(object);
-        // Of those that stand nowhere yet nobody tells when an entry was replaced.
+        // Nobody tells when an entry was replaced.
         const bool is_right = found != names.end() && ResolveObject(entries.GetRaw(found->second)) == object;
         return is_right ? found->second : std::string();
     }
@@ -78,28 +78,24 @@ public:
         const auto list = lists_.find(&entries);
         if (list == lists_.end()) return;
         list->second.names.insert_or_assign(object, name);
-        list->second.stamp = GetStamp(entries);
+        list->second.count = entries.GetCount();
     }
 
 private:
     struct List {
-        /// Objects that were never changed have 0.
-        std::uint64_t stamp = ~std::uint64_t(0);
+        /// Of the entries when they were read. The number of their last change would tell of all that stands in the
+        /// same object, and pages add to several lists by turns. An object that is missed here gets a second name.
+        std::optional<std::uint32_t> count;
         std::unordered_map<const IObject*, std::string> names;
     };
 
-    static std::uint64_t GetStamp(IDictionary& entries)
-    {
-        return entries.GetHolder() ? entries.GetLastChange() : std::uint64_t(1) << 63 | entries.GetCount();
-    }
-
     const std::unordered_map<const IObject*, std::string>& GetNames(IDictionary& entries)
     {
-        const std::uint64_t stamp = GetStamp(entries);
         constexpr std::size_t most = 64;
         if (lists_.size() > most) lists_.clear();
         List& list = lists_[&entries];
-        if (std::exchange(list.stamp, stamp) != stamp) {
+        if (const std::uint32_t count = entries.GetCount(); list.count != count) {
+            list.count = count;
             list.names.clear();
             for (const auto& entry : entries.GetEntries()) list.names.emplace(ResolveObject(entry.value), entry.key);
         }
