@@ -11,6 +11,22 @@ namespace QV::Graphics {
 using namespace PDF;
 using PDF::Content::ColorState;
 
+/// Rows of pixels that the lines of a shape cross, each for itself, as far as they are seen. Curves count as the lines
+/// through their points.
+static double CountRows(const Drawing::Geometry& shape, const qv_matrix& matrix, const Drawing::PixelRect& seen)
+{
+    const qv_matrix place = shape.GetMatrix() * matrix;
+    double rows = 0;
+    std::optional<double> last;
+    for (const qv_pointf& point : shape.GetPath().points) {
+        const double y = std::clamp(place.b * point.x + place.d * point.y + place.f, double(seen.top),
+                                    std::max<double>(seen.top, seen.bottom));
+        if (last) rows += std::abs(y - *last);
+        last = y;
+    }
+    return rows;
+}
+
 void CContentPainter::FillShape(const GraphicsState& state, const Drawing::Geometry& geometry)
 {
     qv_rect bounds = geometry.GetBounds();
@@ -22,6 +38,11 @@ void CContentPainter::FillShape(const GraphicsState& state, const Drawing::Geome
     const Drawing::BrushPtr brush = brushes_.MakeBrush(state, state.fill_color, GetFillAlpha(state));
     if (!brush) return;
     const CPatternArea area(target_, brushes_, state.fill_color);
+    // Counted on a page of usual height, so that finer pictures show no less.
+    constexpr double usual_height = 1000;
+    const double rows = CountRows(shape, target_.GetDeviceMatrix(), target_.GetClipBox()) * usual_height /
+                        std::max(target_.GetPixelSize().height, 1);
+    static_cast<void>(PDF::Content::CContentWalker::TakeRunningSteps(std::uint64_t(rows / double(Limits::RowsOfStep))));
     target_.FillGeometry(shape, *brush);
     // What has no area would vanish; as everywhere it shows as a hairline.
     if (!snapped && (bounds.width == 0 || bounds.height == 0)) {

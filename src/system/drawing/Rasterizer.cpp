@@ -224,7 +224,8 @@ static std::uint8_t ToCoverage(float area, FillRule rule)
 {
     area = std::fabs(area);
     if (rule == FillRule::EvenOdd && area > 1) {
-        area = std::fmod(area, 2.0f);
+        // What "fmod" gives, many times as fast.
+        area -= 2 * float(std::int64_t(area / 2));
         if (area > 1) area = 2 - area;
     }
     return std::uint8_t(std::min(area, 1.0f) * 255 + 0.5f);
