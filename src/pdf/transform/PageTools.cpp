@@ -103,6 +103,31 @@ private:
     std::vector<ISmartPtr<IXOFormEx>> forms_;
 };
 
+/// The part of a replacement that changes something. The letters around it keep their gaps, by which fonts with wrong
+/// widths are set. Other scripts than European ones are shaped word by word, and stay whole.
+struct SReplacement {
+    std::uint32_t first, end;
+    std::u16string_view text;
+
+    void Narrow(std::u16string_view page_text)
+    {
+        constexpr char16_t first_shaped = 0x0590;
+        const auto is_shaped = [](char16_t unit) { return unit >= first_shaped; };
+        if (end > page_text.size()) return;
+        std::u16string_view old = page_text.substr(first, end - first);
+        if (std::ranges::any_of(old, is_shaped) || std::ranges::any_of(text, is_shaped)) return;
+        for (; !old.empty() && !text.empty() && old.front() == text.front(); ++first) {
+            old.remove_prefix(1);
+            text.remove_prefix(1);
+        }
+        for (; !old.empty() && !text.empty() && old.back() == text.back(); --end) {
+            old.remove_suffix(1);
+            text.remove_suffix(1);
+        }
+    }
+    bool IsEmpty() const { return first == end && text.empty(); }
+};
+
 } // namespace
 
 bool CPage::ReplaceText(std::uint32_t first, std::uint32_t end, std::u16string_view text, std::uint32_t options,
@@ -111,23 +136,31 @@ bool CPage::ReplaceText(std::uint32_t first, std::uint32_t end, std::u16string_v
     if (first > end) ThrowError(Error::InvalidParam);
     return ChangeContent([&](const ISmartPtr<CContentStream>& content) {
         const ExtractedText found = ExtractText(options, u"?");
-        CTextReplacer replacer(found, first, end);
-        const TextLevel* level = replacer.GetLevel();
-        // Drawings of glyphs belong to a font.
-        if (!level || std::ranges::count(level->calls, nullptr, &FormCall::form)) return false;
-        ContentLevel place = *level;
-        ISmartPtr<CContentStream> changed = content;
-        const CFormsOfText forms(found, level->calls);
-        if (!level->calls.empty()) {
-            IStreamObject& form = forms.GetForm().GetStream();
-            changed = forms.GetForm().GetContentStream();
-            place.owner = &form;
-            if (IDictionary* own = form.GetDictionary("Resources")) place.resources = own;
-        }
-        if (!replacer.Replace(*changed, place, text, allow_other_font)) return false;
-        changed->SetModified(true);
-        forms.Show(GetObject(), *content, GetResourceDictionary());
-        return true;
+        const auto replace = [&](const SReplacement& part, bool may_have_other_font) {
+            CTextReplacer replacer(found, part.first, part.end);
+            const TextLevel* level = replacer.GetLevel();
+            // Drawings of glyphs belong to a font.
+            if (!level || std::ranges::count(level->calls, nullptr, &FormCall::form)) return false;
+            ContentLevel place = *level;
+            ISmartPtr<CContentStream> changed = content;
+            const CFormsOfText forms(found, level->calls);
+            if (!level->calls.empty()) {
+                IStreamObject& form = forms.GetForm().GetStream();
+                changed = forms.GetForm().GetContentStream();
+                place.owner = &form;
+                if (IDictionary* own = form.GetDictionary("Resources")) place.resources = own;
+            }
+            if (!replacer.Replace(*changed, place, part.text, may_have_other_font)) return false;
+            changed->SetModified(true);
+            forms.Show(GetObject(), *content, GetResourceDictionary());
+            return true;
+        };
+        const SReplacement whole{first, end, text};
+        SReplacement part = whole;
+        part.Narrow(found.text);
+        if (part.IsEmpty() && first < end) return true;
+        // A word gets another font as a whole.
+        return (part.first < part.end && replace(part, false)) || replace(whole, allow_other_font);
     });
 }
 

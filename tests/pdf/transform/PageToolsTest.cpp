@@ -140,6 +140,8 @@ TEST(PageTools, ReplacesTextInPlace)
         {"BT /H 9 Tf (b) Tj ET", 0, 1, u"xa", "BT /H 9 Tf (xa) Tj ET"},
         {"BT /H 9 Tf (\\002b) Tj ET", 0, 1, u"xa", "BT /H 9 Tf (x\\002b) Tj ET"},
         {"BT /H 9 Tf (\\002a) Tj ET", 0, 2, u"aa", "BT /H 9 Tf (\\002a) Tj ET"},
+        // What stays keeps its gaps.
+        {"BT /F 9 Tf [(a) 300 (b) 300 (c)] TJ ET", 0, 3, u"abX", "BT /F 9 Tf [(a) 300 (b) 300 (X)] TJ ET"},
         // Hebrew is typed in the order of reading.
         {"BT /H 9 Tf (A) Tj ET", 0, 1, u"(\u05D0\u05D1\u05D2", "BT /H 9 Tf (CBA\\)) Tj ET"},
         // Another line, a letter that the font lacks, and beyond the end.
