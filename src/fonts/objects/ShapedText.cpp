@@ -40,12 +40,27 @@ std::vector<SShapedPart> ShapeLine(IDOMService& document, std::u16string_view li
     return shown;
 }
 
+static std::size_t CountLastAccents(std::u16string_view text)
+{
+    const std::vector<Text::Boundary> boundaries = Text::GetBoundaries(text);
+    const auto letter = std::find_if(boundaries.rbegin(), boundaries.rend(),
+                                     [](const Text::Boundary& boundary) { return boundary.begins_character; });
+    return std::size_t(letter - boundaries.rbegin());
+}
+
 std::vector<SGlyphText> ShareText(std::span<const Text::ShapedGlyph> glyphs, std::u16string_view text)
 {
     std::vector<SGlyphText> shared;
     for (std::size_t glyph = 0; glyph < glyphs.size(); ++glyph) shared.push_back({glyph, {}});
-    if (glyphs.size() > 1 && Text::StartsRightToLeft(text)) std::ranges::reverse(shared);
     const auto get_advance = [&](std::size_t place) { return std::fabs(glyphs[shared[place].glyph].advance); };
+    std::size_t holders = shared.size();
+    if (glyphs.size() > 1 && Text::StartsRightToLeft(text)) {
+        std::ranges::reverse(shared);
+        // One glyph may show letters before and behind the accent of the first.
+        holders = std::size_t(std::ranges::count_if(glyphs, [](const auto& glyph) { return glyph.advance != 0; })) +
+                  CountLastAccents(text);
+        holders = std::clamp<std::size_t>(holders, 1, shared.size());
+    }
     std::vector<std::size_t> widest_first(shared.size());
     std::iota(widest_first.begin(), widest_first.end(), 0);
     std::ranges::stable_sort(widest_first, std::greater(), get_advance);
@@ -53,7 +68,7 @@ std::vector<SGlyphText> ShareText(std::span<const Text::ShapedGlyph> glyphs, std
     std::size_t count = 0;
     for (std::size_t index = 0; index < text.size(); ++count) {
         NextCodePoint(text, index);
-        ++characters[widest_first[count < shared.size() ? count : 0]];
+        ++characters[widest_first[count < holders ? count : 0]];
     }
     std::size_t end = 0;
     for (std::size_t place = 0; place < shared.size(); ++place) {

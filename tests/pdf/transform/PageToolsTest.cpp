@@ -159,7 +159,7 @@ TEST(PageTools, ReplacesTextInPlace)
     EXPECT_TRUE(file.page->ReplaceText(0, 1, u"\u0416", 0, true));
     EXPECT_EQ(file.page->GetText(0), u"\u0416b");
     constexpr std::uint32_t as_read = TextOption::OrderCharacters | TextOption::RightToLeft;
-    for (const std::u16string_view word : {u"你好", u"안녕", u"שלום", u"مرحبا", u"हिन्दी", u"น้ำ"}) {
+    for (const std::u16string_view word : {u"你好", u"안녕", u"שלום", u"مرحبا", u"हिन्दी", u"น้ำ", u"إلّا"}) {
         const SPage page("BT /F 9 Tf (ab) Tj ET");
         EXPECT_TRUE(page.page->ReplaceText(0, 2, word, 0, true));
         EXPECT_EQ(page.page->GetText(as_read), word);

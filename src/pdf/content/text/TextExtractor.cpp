@@ -195,6 +195,8 @@ void CTextExtractor::ShowGlyph(const ShownGlyph& shown)
 
     TextGlyph glyph;
     glyph.text = ReadText(shown);
+    // Accents may be a part of what their letter stands for, and leave no gap beside them.
+    if (glyph.text.empty() && shown.width == 0) return;
     if (with_places_) glyph.quad = qv_quad(cell, false).Transform(measures_->shape.slant * to_content);
     glyph.box = cell;
     // Letters that lean stand over the gaps beside them.
