@@ -22,10 +22,12 @@ public:
 
     bool Run(std::uint64_t start)
     {
+        FindNumbers();
         reader_.SetPosition(start);
         while (ReadObjects() && FindNext()) {
         }
         OpenObjectStreams();
+        table_.scanned_.clear();
         for (const auto& [key, found] : found_) table_.scanned_[key] = found.object;
         TakeBackPages();
         table_.scanned_trailer_ = CDocumentRepair(reader_.GetStorage(), found_).MendTrailer(trailers_);
@@ -45,6 +47,18 @@ private:
             reader.SetPosition(places.back() + Trailer.size());
         }
         return places;
+    }
+
+    /// The lengths of streams may stand behind them. Without its length an attached PDF file would end with its first
+    /// stream, and its other objects would take the places of the document's own.
+    void FindNumbers()
+    {
+        for (const CObjectSearch::SHeader& header : search_.GetHeaders()) {
+            reader_.SetPosition(header.keyword);
+            std::uint32_t value;
+            if (reader_.ExpectKeyword("obj") && reader_.ReadUnsigned(value) && reader_.ExpectKeyword("endobj"))
+                table_.scanned_[{header.number, header.generation}] = reader_.GetStorage().MakeNumber(value, true);
+        }
     }
 
     bool IsAtEnd() { return reader_.GetPosition() >= reader_.GetStreamSize(); }

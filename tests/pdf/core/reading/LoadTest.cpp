@@ -186,6 +186,18 @@ TEST(Loading, ATextWithoutItsEndTakesNoOtherObjectsAlong)
     }
 }
 
+TEST(Loading, ObjectsOfAnAttachedFileStayInIt)
+{
+    const std::string attached = Tools::MakePageFile();
+    CDom dom;
+    dom.Load(Tools::MakeStream(Replace(
+        Tools::MakePDF({"<</Type/Catalog/Pages 2 0 R>>", "<</Type/Pages/Count 2/Kids[3 0 R 4 0 R]>>",
+                        "<</Type/Page/Parent 2 0 R>>", "<</Type/Page/Parent 2 0 R>>",
+                        "<</Length 6 0 R>>stream\n" + attached + "\nendstream", std::to_string(attached.size())}),
+        "startxref", "startXref")));
+    EXPECT_EQ(dom.GetDocProps().GetPageList().size(), 2u);
+}
+
 TEST(Loading, PagesBelowALostNodeStayInTheirPlace)
 {
     const std::string file =
