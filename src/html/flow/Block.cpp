@@ -246,8 +246,8 @@ PlaceState CXHTMLBlock::Render(Content::CRichCollection& target, const qv_point&
         // A page break keeps its turn.
         const CXHTMLBlock* block = AsBlock(child);
         const CXHTMLLine* line = AsLine(child);
-        const bool is_shown = (block && block->HasPageBreak()) || (line && line->GetFloatHeight() > 0);
-        if (child->GetRect().height <= 0 && !is_shown) {
+        const auto is_shown = [&] { return (block && block->HasPageBreak()) || (line && line->GetFloatHeight() > 0); };
+        if (child->GetRect().height <= 0 && !is_shown()) {
             hidden = std::min(hidden, next_);
             continue;
         }
