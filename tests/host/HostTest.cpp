@@ -50,6 +50,13 @@ TEST(Host, MakesOneFileOfMany)
                            "pdftotext " + welcome + "a.txt && cat a.txt a.txt > twice.txt && pdftotext both.pdf b.txt" +
                            " && cmp twice.txt b.txt"))
         << folder.output;
+    // Attached files come along, and neither of two with one name gets lost.
+    EXPECT_TRUE(folder.Run("echo one > data.xml && qpdf " + welcome + "--add-attachment data.xml -- a.pdf && " +
+                           "echo two > data.xml && qpdf " + welcome + "--add-attachment data.xml -- b.pdf && " + program +
+                           "combine a.pdf b.pdf -o ab.pdf && qpdf --show-attachment=data.xml ab.pdf && " +
+                           "qpdf '--show-attachment=data (2).xml' ab.pdf"))
+        << folder.output;
+    EXPECT_EQ(folder.output, "one\ntwo\n");
     EXPECT_FALSE(folder.Run(program + "combine " + welcome + "missing.pdf -o no.pdf"));
     EXPECT_NE(folder.output.find("missing.pdf: no such file"), std::string::npos) << folder.output;
 }
