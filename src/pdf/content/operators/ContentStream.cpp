@@ -144,7 +144,8 @@ class CContentOutput {
 public:
     explicit CContentOutput(IDOMService& document)
         : document_(document),
-          share_(document.GetCache<CPagesBudget>(), most / PDF::Limits::ContentBytesOfStep)
+          share_(document.GetCache<CPagesBudget>(), most / PDF::Limits::ContentBytesOfStep,
+                 PDF::Limits::StepsOfPlainContent)
     {}
     ~CContentOutput()
     {

@@ -28,14 +28,18 @@ private:
 /// What one walk through a page may take. It is paid for at its end, so that no operator has to ask the document.
 class CPageShare {
 public:
-    CPageShare(const CPagesBudget& pages, std::uint64_t most)
+    /// `free` is there however much the others have taken, and costs them nothing: of pages that are each soon done, a
+    /// document may have as many as it likes.
+    CPageShare(const CPagesBudget& pages, std::uint64_t most, std::uint64_t free = Limits::StepsOfPlainPage)
         : shared_(pages.steps_),
-          share_(shared_ ? std::min(most, GetShare(shared_->GetLeft())) : most),
+          free_(free),
+          share_(shared_ ? std::min(most, free + shared_->GetLeft()) : most),
           steps_(share_)
     {}
     ~CPageShare()
     {
-        if (shared_) static_cast<void>(shared_->TryTake(std::min(share_ - steps_.GetLeft(), shared_->GetLeft())));
+        const std::uint64_t taken = share_ - steps_.GetLeft();
+        if (shared_ && taken > free_) static_cast<void>(shared_->TryTake(std::min(taken - free_, shared_->GetLeft())));
     }
     CPageShare(const CPageShare&) = delete;
     CPageShare& operator=(const CPageShare&) = delete;
@@ -46,15 +50,8 @@ public:
     void GiveUp() { steps_ = CStepBudget(0); }
 
 private:
-    /// Near its end the budget is for pages that are soon done.
-    static std::uint64_t GetShare(std::uint64_t left)
-    {
-        return left > Limits::StepsForPlainPages ? left - Limits::StepsForPlainPages
-                                                 : std::min(left, Limits::StepsOfPlainPage);
-    }
-
     const std::shared_ptr<CStepBudget> shared_;
-    const std::uint64_t share_;
+    const std::uint64_t free_, share_;
     CStepBudget steps_;
 };
 
