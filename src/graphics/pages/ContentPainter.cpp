@@ -359,8 +359,15 @@ void CContentPainter::BeginPlainGroup()
     groups_.push_back({nullptr, is_highlight_, knocks_out_, form_box_});
 }
 
+/// What is written for printers has none yet, only places for many.
+bool CContentPainter::HasPixels() const
+{
+    return target_.HasLayerKinds();
+}
+
 void CContentPainter::TakeSteps(const qv_rect& area)
 {
+    if (!HasPixels()) return;
     const Drawing::PixelRect pixels = GetPixels(area, target_.GetScale()).Intersected(target_.GetClipBox());
     if (pixels.IsEmpty()) return;
     const std::uint64_t count = std::uint64_t(pixels.GetWidth()) * std::uint64_t(pixels.GetHeight());
@@ -370,6 +377,7 @@ void CContentPainter::TakeSteps(const qv_rect& area)
 
 void CContentPainter::TakeShare(const qv_rect& area, double steps_of_page)
 {
+    if (!HasPixels()) return;
     const Drawing::PixelSize page = target_.GetPixelSize();
     const Drawing::PixelRect pixels = GetPixels(area, target_.GetScale()).Intersected(target_.GetClipBox());
     if (pixels.IsEmpty()) return;

@@ -147,6 +147,7 @@ private:
 
     /// Makes one thing of what follows until `EndGroup`, within an area in the target's units.
     void BeginGroup(GraphicsState& state, const qv_rect& area, Drawing::LayerKind kind);
+    bool HasPixels() const;
     /// For painting all of an area in the target's units.
     void TakeSteps(const qv_rect& area);
     /// For what takes long at each pixel. `steps_of_page` is what a whole page costs at most.
