@@ -20,6 +20,8 @@ constexpr std::uint64_t DrawingSteps = 1'000'000, StepsAround = 200'000'000, Sty
 constexpr std::uint64_t PixelBytes = 420'000'000, PixelBytesOfByte = 200;
 constexpr std::uint64_t TablePlaces = 20'000'000, TablePlacesOfByte = 10;
 constexpr std::uint64_t AddedText = 2'000'000, AddedTextOfByte = 2;
+/// Of packed files: an entry of a table of contents takes some ten bytes and brings a line of dots.
+constexpr std::uint64_t AddedTextOfPackedByte = 20;
 /// A page of text has some thousand bytes. A few cells with heights would make a million pages.
 constexpr std::uint64_t LaidOutPages = 1000, BytesOfPage = 50;
 /// Of packed files, which may hold a thousand pages that are all alike.

@@ -38,7 +38,7 @@ struct SConversionBudget {
     /// Set by those who read archives, which refuse texts themselves.
     bool lacks_texts = false;
 
-    /// The packed file that all sources and pictures come from, before they do. They add neither pixels nor pages then:
+    /// The packed file that all sources and pictures come from, before they do. These add no pixels, pages or letters:
     /// a text may be a thousand times as large as it is packed, and what is packed twice a million times.
     void AddPackage(std::uint64_t bytes)
     {
@@ -46,6 +46,7 @@ struct SConversionBudget {
         AddPicture(bytes);
         is_packed = true;
         pages.Add(Limits::PackedPages + bytes / Limits::PackedBytesOfPage);
+        added_text.Add(bytes * Limits::AddedTextOfPackedByte);
         margins.Add(bytes * Limits::MarginLettersOfByte);
         drawn_text.Add(bytes * Limits::DrawnTextOfByte);
         cells.Add(bytes * Limits::SheetCellsOfByte);
@@ -63,8 +64,8 @@ struct SConversionBudget {
     {
         AddPicture(bytes);
         table_places.Add(bytes * Limits::TablePlacesOfByte);
-        added_text.Add(bytes * Limits::AddedTextOfByte);
         if (is_packed) return;
+        added_text.Add(bytes * Limits::AddedTextOfByte);
         pages.Add(bytes / Limits::BytesOfPage);
         text_parts.Add(bytes / Limits::BytesOfTextPart);
     }

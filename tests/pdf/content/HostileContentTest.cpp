@@ -108,7 +108,7 @@ TEST(HostileContent, PagesCanShareABudget)
     const std::string last = "BT /F 9 Tf (end) Tj ET";
     std::vector<std::string> objects = {"<</Type/Catalog/Pages 2 0 R>>", "", MakeStreamObject("", heavy + last),
                                         MakeStreamObject("/Subtype/Form/BBox[0 0 9 9]", "n"),
-                                        MakeStreamObject("", last)};
+                                        MakeStreamObject("", heavy.substr(0, 300 * 6) + last)};
     for (int page = 0; page < count; ++page) {
         pages += std::to_string(objects.size() + 1) + " 0 R ";
         objects.push_back("<</Type/Page/Parent 2 0 R/MediaBox[0 0 100 100]/Contents " +
@@ -126,7 +126,7 @@ TEST(HostileContent, PagesCanShareABudget)
     EXPECT_EQ(read(), "+++++");
     EXPECT_FALSE(document->IsAbridged());
     document->ShareBudget(0);
-    // What is soon done is there all the same.
+    // What is soon done is there all the same, as a letterhead on all pages of a mailing.
     EXPECT_EQ(read(), "+++-+");
     EXPECT_TRUE(document->IsAbridged());
     document->ShareBudget(1'000'000);
