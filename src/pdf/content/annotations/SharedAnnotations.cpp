@@ -23,6 +23,8 @@ public:
         for (std::uint32_t index = 0; index < annotations->GetCount(); ++index) {
             if (!IsOnPageBefore(annotations->GetRaw(index), page)) continue;
             IDictionary* annotation = annotations->GetDictionary(index);
+            // The pages behind find it loaded by now.
+            if (annotation) pages_.try_emplace(reinterpret_cast<std::uintptr_t>(annotation), nullptr);
             if (annotation && annotation->GetNameValue("Subtype") != "Widget") shared.push_back(annotation);
         }
         if (is_list_shared || !shared.empty()) Separate(page, *annotations, shared);
