@@ -143,12 +143,12 @@ private:
     }
 
     /// The record behind the data of an entry whose header was written before its size was known; empty without one.
-    std::string FindDescriptor(std::uint64_t start) const
+    std::string FindDescriptor(std::uint64_t start)
     {
         // Others stand in the data of archives in the archive.
         constexpr int most = 100;
         auto next = std::lower_bound(descriptors_.begin(), descriptors_.end(), start);
-        for (int left = most; left > 0 && next != descriptors_.end(); --left, ++next) {
+        for (int left = most; left > 0 && next != descriptors_.end() && looks_.TryTake(); --left, ++next) {
             const std::string descriptor = ReadStreamPart(stream_, *next, 16);
             if (descriptor.size() == 16 && CRecord(descriptor).Get32(8) == *next - start) return descriptor;
         }
@@ -157,6 +157,8 @@ private:
 
     QV::IStream& stream_;
     const std::vector<std::uint64_t> descriptors_;
+    /// Each is mostly looked at once. Small files with a million of them would take minutes.
+    CStepBudget looks_{2 * descriptors_.size() + 10'000};
 };
 
 } // namespace
