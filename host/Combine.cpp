@@ -2,6 +2,7 @@
 #include "Errors.h"
 #include "Output.h"
 
+#include "base/Unicode.h"
 #include "pdf/core/DocumentEx.h"
 #include "pdf/core/document/FileRef.h"
 #include "pdf/navigation/files/EmbeddedFiles.h"
@@ -39,19 +40,29 @@ static std::u16string FindFreeName(const std::u16string& name, const std::set<st
     return free;
 }
 
-static void CopyFile(PDF::IFileRef& target, const PDF::IFileRef& source)
+/// False where not all of it can be read; then `data` has what can.
+static bool ReadFile(const PDF::IFileRef& file, const StreamPtr& data)
+{
+    try {
+        file.WriteData(data);
+        return data->GetSize() >= file.GetSize();
+    } catch (const CException& error) {
+        if (error.GetCode() == Error::OutOfMemory || error.GetCode() == Error::OutOfSpace) throw;
+        return false;
+    }
+}
+
+static void CopyFile(PDF::IFileRef& target, const PDF::IFileRef& source, const StreamPtr& data)
 {
     if (const auto description = source.GetDescription()) target.SetDescription(*description);
     if (const auto address = source.GetURL()) return target.SetURL(*address);
-    const StreamPtr data = EntryPoint()->GetFactory().CreateMemoryStream();
-    source.WriteData(data);
     target.Embed(data, true);
     if (const auto type = source.GetMimeType()) target.SetMimeType(*type);
 }
 
 /// What is attached to the document as a whole, such as the data of an invoice, which no page brings along. What it was
 /// to its document ("Alternative") it isn't to all of them, so that isn't copied.
-static void AppendFiles(PDF::IDocumentEx& target, PDF::IDocumentEx& source)
+static void AppendFiles(PDF::IDocumentEx& target, PDF::IDocumentEx& source, const std::string& path)
 {
     const auto files = source.GetEmbeddedFiles();
     const std::uint32_t count = files ? files->GetCount() : 0;
@@ -65,8 +76,13 @@ static void AppendFiles(PDF::IDocumentEx& target, PDF::IDocumentEx& source)
         if (!file) continue;
         std::u16string name = file->GetFileName().value_or(key);
         if (name.empty()) name = key.empty() ? u"file" : key;
+        const StreamPtr data = EntryPoint()->GetFactory().CreateMemoryStream();
+        if (!file->GetURL() && !ReadFile(*file, data)) {
+            TellMissing(path, "not all of an attached file can be read: " + ToUtf8(name));
+            if (data->GetSize() == 0) continue;
+        }
         name = FindFreeName(name, taken);
-        CopyFile(*attached->CreateFile(name), *file);
+        CopyFile(*attached->CreateFile(name), *file, data);
         taken.insert(name);
     }
 }
@@ -82,7 +98,7 @@ void CombineDocuments(const CArguments& arguments)
             std::error_code error;
             if (std::filesystem::equivalent(file, path, error)) CheckSignatures(*document, file);
             Append(*combined, *document);
-            AppendFiles(*combined, *document);
+            AppendFiles(*combined, *document, file);
         });
     WriteDocument(*combined, path, false);
 }

@@ -52,11 +52,19 @@ TEST(Host, MakesOneFileOfMany)
         << folder.output;
     // Attached files come along, and neither of two with one name gets lost.
     EXPECT_TRUE(folder.Run("echo one > data.xml && qpdf " + welcome + "--add-attachment data.xml -- a.pdf && " +
-                           "echo two > data.xml && qpdf " + welcome + "--add-attachment data.xml -- b.pdf && " + program +
-                           "combine a.pdf b.pdf -o ab.pdf && qpdf --show-attachment=data.xml ab.pdf && " +
+                           "echo two > data.xml && qpdf " + welcome + "--add-attachment data.xml -- b.pdf && " +
+                           program + "combine a.pdf b.pdf -o ab.pdf && qpdf --show-attachment=data.xml ab.pdf && " +
                            "qpdf '--show-attachment=data (2).xml' ab.pdf"))
         << folder.output;
     EXPECT_EQ(folder.output, "one\ntwo\n");
+    // Nobody takes an empty file for one that is damaged.
+    EXPECT_FALSE(
+        folder.Run("qpdf --qdf a.pdf plain.pdf && sed 's#/Type /EmbeddedFile#/Filter /FlateDecode &#' plain.pdf" +
+                   std::string(" > damaged.pdf && ") + program + "combine damaged.pdf b.pdf -o ab.pdf"));
+    EXPECT_NE(folder.output.find("damaged.pdf: not all of an attached file can be read: data.xml"), std::string::npos)
+        << folder.output;
+    EXPECT_TRUE(folder.Run("qpdf --show-attachment=data.xml ab.pdf"));
+    EXPECT_EQ(folder.output, "two\n");
     EXPECT_FALSE(folder.Run(program + "combine " + welcome + "missing.pdf -o no.pdf"));
     EXPECT_NE(folder.output.find("missing.pdf: no such file"), std::string::npos) << folder.output;
 }

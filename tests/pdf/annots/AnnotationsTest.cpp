@@ -323,9 +323,9 @@ TEST(Annotations, ThatSeveralPagesListChangeOnOne)
 TEST(Annotations, ThatManyPagesListBelongToEachAlone)
 {
     const std::string page = "<</Type/Page/Parent 2 0 R/MediaBox[0 0 600 800]/Annots[7 0 R]>>";
-    const ISmartPtr<CDoc> document = Tools::LoadPDF(Tools::MakePDF(
-        {"<</Type/Catalog/Pages 2 0 R>>", "<</Type/Pages/Count 4/Kids[3 0 R 4 0 R 5 0 R 6 0 R]>>", page, page, page, page,
-         "<</Subtype/Square/Rect[10 10 20 20]/Contents(old)>>"}));
+    const ISmartPtr<CDoc> document = Tools::LoadPDF(
+        Tools::MakePDF({"<</Type/Catalog/Pages 2 0 R>>", "<</Type/Pages/Count 4/Kids[3 0 R 4 0 R 5 0 R 6 0 R]>>", page,
+                        page, page, page, "<</Subtype/Square/Rect[10 10 20 20]/Contents(old)>>"}));
     const auto pages = document->GetPages();
     for (std::uint32_t changed = 0; changed < 4; ++changed) {
         pages->GetPage(changed)->GetAnnots()->GetItem(0)->SetContents(u"new");
