@@ -161,6 +161,14 @@ private:
     CStepBudget looks_{2 * descriptors_.size() + 10'000};
 };
 
+/// Other files hold archives, too: a PDF file with an office document attached is none itself. Nor is it read to its end
+/// to find that out.
+bool BeginsAsArchive(QV::IStream& stream)
+{
+    constexpr std::uint64_t furthest = 4096;
+    return ReadStreamPart(stream, 0, furthest).find("PK\3\4") != std::string::npos;
+}
+
 } // namespace
 
 void Archive::Read(const StreamPtr& stream)
@@ -170,7 +178,7 @@ void Archive::Read(const StreamPtr& stream)
     try {
         ReadDirectory(stream, FindDirectory(*stream));
     } catch (const CException& error) {
-        if (error.GetCode() != Error::InvalidFormat) throw;
+        if (error.GetCode() != Error::InvalidFormat || !BeginsAsArchive(*stream)) throw;
         const std::string directory = CDirectoryRestorer(*stream).Run();
         if (directory.empty()) throw;
         entries_.clear();

@@ -204,6 +204,10 @@ TEST(ZipArchive, EntriesOutliveTheDirectory)
     Archive archive;
     archive.Read(Tools::MakeStream(piped.substr(0, piped.size() - 50)));
     EXPECT_EQ(Extract(archive, "a.txt"), std::string(1000, 'x'));
+    // Another file with an archive attached is none.
+    Archive other;
+    EXPECT_EQ(Tools::CodeOf([&] { other.Read(Tools::MakeStream("%PDF-1.7" + std::string(5000, ' ') + plain)); }),
+              Error::InvalidFormat);
 }
 
 TEST(ZipPackage, ShowsFoldersAndFiles)
