@@ -46,11 +46,26 @@ IObject* CStreamReader::ParseNumberOrReference()
     return storage_.MakeNumber(value, true);
 }
 
+/// Texts may have the word as well. Behind the end of an object comes the next one, or the end of the file.
+static bool HoldsEndOfObject(std::string_view bytes)
+{
+    constexpr std::string_view keyword = "endobj", blanks(" \t\r\n\f\0", 6);
+    for (std::size_t at = 0; (at = bytes.find(keyword, at)) != bytes.npos;) {
+        at += keyword.size();
+        const std::string_view behind = bytes.substr(std::min(bytes.find_first_not_of(blanks, at), bytes.size()));
+        if (behind.empty()) return false;
+        if (IsDigit(std::uint8_t(behind[0])) || behind[0] == '%') return true;
+        for (const std::string_view next : {"xref", "trailer", "startxref"})
+            if (behind.starts_with(next)) return true;
+    }
+    return false;
+}
+
 /// One that has lost its end goes on to a bracket in one of the next objects, or in packed data behind them.
 IObject* CStreamReader::ParseLiteralString()
 {
     const std::string_view bytes = ReadLiteralString();
-    if (forgiving_ && bytes.find("endobj") != bytes.npos) Fail();
+    if (forgiving_ && HoldsEndOfObject(bytes)) Fail();
     return ParseString(bytes);
 }
 

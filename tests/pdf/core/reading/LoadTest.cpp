@@ -198,6 +198,18 @@ TEST(Loading, ObjectsOfAnAttachedFileStayInIt)
     EXPECT_EQ(dom.GetDocProps().GetPageList().size(), 2u);
 }
 
+TEST(Loading, TextsOfDamagedFilesMayTellOfObjects)
+{
+    const std::string file = Tools::MakePDF({"<</Type/Catalog/Pages 2 0 R>>", "<</Type/Pages/Count 1/Kids[4 0 R]>>",
+                                             "<</Title(Why endobj is there)/Subject(On endobj)>>",
+                                             "<</Type/Page/Parent 2 0 R/MediaBox[0 0 9 9]>>"});
+    CDom dom;
+    dom.Load(Tools::MakeStream(Replace(Replace(file, "xref", "xrXf"), "/Root", "/Info 3 0 R/Root")));
+    IDictionary* info = dom.GetTrailer()->GetDictionary("Info");
+    ASSERT_TRUE(info && info->GetString("Title") && info->GetString("Subject"));
+    EXPECT_EQ(info->GetString("Title")->GetText(), u"Why endobj is there");
+}
+
 TEST(Loading, PagesBelowALostNodeStayInTheirPlace)
 {
     const std::string file =
