@@ -161,8 +161,8 @@ private:
     CStepBudget looks_{2 * descriptors_.size() + 10'000};
 };
 
-/// Other files hold archives, too: a PDF file with an office document attached is none itself. Nor is it read to its end
-/// to find that out.
+/// Other files hold archives, too: a PDF file with an office document attached is none itself. Nor is it read to its
+/// end to find that out.
 bool BeginsAsArchive(QV::IStream& stream)
 {
     constexpr std::uint64_t furthest = 4096;
