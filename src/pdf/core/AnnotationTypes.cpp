@@ -10,7 +10,7 @@ static constexpr std::string_view Names[] = {
     "Ink",         "Popup",     "FileAttachment", "Sound",    "Movie",     "Screen",     "Widget",
     "PrinterMark", "TrapNet",   "Watermark",      "3D",       "Redact",    "Projection", "RichMedia"};
 
-static std::uint32_t GetSubtypeBit(IDictionary& annotation)
+std::uint32_t GetSubtypeBit(IDictionary& annotation)
 {
     const auto* found = std::find(std::begin(Names), std::end(Names), annotation.GetNameValue("Subtype"));
     return found == std::end(Names) ? 0 : 1u << (found - Names);

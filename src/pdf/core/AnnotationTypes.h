@@ -65,6 +65,8 @@ std::uint32_t GetAnnotTypeBit(IDictionary& annotation);
 /// The same, but the members of a group, such as the strike-out and the caret of a replaced word, are what their
 /// "Subtype" says, though they answer the first one.
 std::uint32_t GetShownTypeBit(IDictionary& annotation);
+/// The same, but answers, too, are what their "Subtype" says.
+std::uint32_t GetSubtypeBit(IDictionary& annotation);
 /// As "Subtype" says it; empty for what is no single kind.
 std::string_view GetAnnotTypeName(std::uint32_t type);
 

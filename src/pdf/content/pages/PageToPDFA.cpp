@@ -9,7 +9,8 @@ namespace QV::PDF {
 
 namespace {
 
-/// The kinds that the first part of the standard knows, and those of the later ones. Answers to others are in neither.
+/// The kinds that the first part of the standard knows, and those of the later ones. An answer is as good as its own
+/// kind: what people wrote to each other belongs into the archive.
 constexpr std::uint32_t OldAnnotations = 0x70EF3F;
 constexpr std::uint32_t NewAnnotations = 0x71FFFF | AnnotationType::Watermark | AnnotationType::Redact;
 
@@ -24,7 +25,7 @@ void RemoveForbiddenAnnotations(IPageEx& page, std::uint32_t allowed, IPDFAConte
         return std::nullopt;
     };
     const auto is_forbidden = [&](IDictionary* annotation) {
-        return !annotation || !(GetAnnotTypeBit(*annotation) & allowed);
+        return !annotation || !(GetSubtypeBit(*annotation) & allowed);
     };
     while (const auto place = find_place(is_forbidden)) {
         IDictionary* annotation = page.GetDictionary().GetArray("Annots")->GetDictionary(*place);

@@ -86,8 +86,8 @@ TEST(PageAnnotations, ForbiddenOnesLeavePagesForArchives)
     private:
         std::uint32_t level_;
     };
-    const std::pair<std::uint32_t, const char*> cases[] = {{0x1B, "202C 2022 2013 2013 2013 2017 "},
-                                                           {0x2B, "2018 2013 2013 2017 200A 2017 200A "}};
+    const std::pair<std::uint32_t, const char*> cases[] = {{0x1B, "202C 2022 2013 2013 2017 2017 "},
+                                                           {0x2B, "2018 2013 2017 200A 2017 200A 2017 200A "}};
     for (const auto& [level, messages] : cases) {
         const ISmartPtr<CDoc> document =
             Load("/UserUnit 2/AA<<>>/Group<</S/Transparency>>/Annots[<</Subtype/Square>><</Subtype/Polygon>>"
@@ -95,7 +95,7 @@ TEST(PageAnnotations, ForbiddenOnesLeavePagesForArchives)
         const ISmartPtr<IPageEx> page = document->GetPages()->GetPage(0);
         CContext context(level);
         page->ConvertToPDFA(context);
-        EXPECT_EQ(context.messages, messages);
+        EXPECT_EQ(context.messages, messages) << "answers stay";
         EXPECT_EQ(page->GetDictionary().GetRaw("UserUnit") != nullptr, level == 0x2B);
     }
     // The window of one may stand before it.
