@@ -1,5 +1,6 @@
 #include "ooxml/layout/AttributedText.h"
 
+#include "base/Ascii.h"
 #include "fonts/SymbolCharacters.h"
 #include "system/CodePages.h"
 #include "system/text/Analysis.h"
@@ -141,10 +142,11 @@ static double GetImageHeight(const CDrawing& image)
 void CAttributedText::Measure(CFontCache& fonts)
 {
     is_right_to_left_ = Text::StartsRightToLeft(text_);
-    // Words of Latin letters stay as they are written.
+    // Numbers and signs go with the paragraph. Words of Latin letters alone stay as they are written.
     if (!is_right_to_left_ && paragraph_->is_right_to_left)
         is_right_to_left_ =
-            std::ranges::any_of(Text::GetBidiLevels(text_, false), [](auto level) { return level % 2; });
+            std::ranges::none_of(text_, [](char16_t unit) { return Ascii::IsLetter(unit); }) ||
+            std::ranges::any_of(Text::GetBidiLevels(text_, false), [](std::uint8_t level) { return level % 2; });
     for (std::size_t index = 0; index < runs_.size(); ++index) {
         const CTextRun& run = runs_[index];
         std::u16string letters = text_.substr(run.start, GetRunEnd(index) - run.start);
