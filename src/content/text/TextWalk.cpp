@@ -139,9 +139,10 @@ void CTextWalk::Run(const CTextRuns& runs)
     bool is_shaped = false;
     for (std::size_t index = 0; index < runs.GetCount() && !is_shaped; ++index) {
         const TextRun& run = runs.Get(index);
-        is_shaped =
-            !run.HasCodes() && run.text != u"\n" &&
-            (has_any_text_ || (options_ & ContentOption::ComplexText && !std::ranges::all_of(run.text, IsSimple)));
+        is_shaped = !run.HasCodes() && run.text != u"\n" &&
+                    (has_any_text_ || (options_ & ContentOption::ComplexText &&
+                                       // In such a line, "1." has its dot at the left.
+                                       (is_right_to_left_ || !std::ranges::all_of(run.text, IsSimple))));
     }
     levels_ = is_shaped ? Text::GetBidiLevels(runs.GetText(), is_right_to_left_) : std::vector<std::uint8_t>();
 
