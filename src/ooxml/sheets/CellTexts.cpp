@@ -297,7 +297,6 @@ std::u16string CCellTexts::GetDisplayText(const SCell& cell, const CStyle& style
     const bool is_number = cell.type == CellType::Number;
     const CNumberFormat* format = workbook_.styles.GetNumberFormat(style.number_format);
     if (cell.type == CellType::Boolean && format && format->GetFirstSection().tokens.empty()) return {};
-    if (cell.type == CellType::Boolean && (text == u"0" || text == u"1")) return text == u"1" ? u"TRUE" : u"FALSE";
     if ((!is_text && !is_number && cell.type != CellType::Date) || workbook_.styles.IsFormatBroken(style.number_format))
         return std::u16string(text);
     if (is_text && !format) return std::u16string(text);

@@ -93,8 +93,6 @@ TEST(ExcelLayouter, CellsShowTheirTexts)
     EXPECT_EQ(GetWords("<sheetData><row><c t=\"s\"><v>?</v></c><c><v>1</v></c></row><row r=\"-5\"><c><v>2</v></c></row>"
                        "</sheetData>"),
               "1 2");
-    EXPECT_EQ(GetWords("<sheetData><row><c t=\"b\"><v>1</v></c><c t=\"b\"><v>0</v></c></row></sheetData>"),
-              "TRUE FALSE");
     // References are optional, and "dimension" says nothing.
     EXPECT_EQ(GetWords("<dimension ref=\"A1:XFD1048576\"/><sheetData><row><c><v>1</v></c><c><v>2</v></c></row>"
                        "<row><c><v>3</v></c></row></sheetData>"),

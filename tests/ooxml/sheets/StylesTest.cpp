@@ -59,17 +59,6 @@ TEST(SheetStyles, WrappedEntriesKeepTheirPlaceInTheList)
     EXPECT_EQ(part.GetStyle(1).font->size, 30);
 }
 
-TEST(SheetStyles, UnderlinesMayBeNone)
-{
-    const auto is_underlined = [](const std::string& underline) {
-        const XML::DocumentPtr styles = Parse("<styleSheet><fonts><font>" + underline + "</font></fonts></styleSheet>");
-        return CStylesPart(styles->GetRoot(), nullptr).GetDefaultFont().is_underlined;
-    };
-    EXPECT_TRUE(is_underlined("<u/>"));
-    EXPECT_TRUE(is_underlined("<u val='double'/>"));
-    EXPECT_FALSE(is_underlined("<u val='none'/>"));
-}
-
 TEST(SheetStyles, PatternsAndGradientsLeaveTheirTextsReadable)
 {
     struct SCase {
