@@ -273,11 +273,7 @@ private:
         const qv_size whole = view.GetSize();
         qv_size size{whole.width + view.headings.width, whole.height + view.headings.height};
         const SPageSetup& setup = cells.GetPageSetup();
-        qv_rect box = setup.GetContentBox();
-        if (options.GetSplitIntoPages()) view.scale = FindScale(view, box);
-        // As much as the cells have at their own size.
-        box.width /= view.scale;
-        box.height /= view.scale;
+        const qv_rect box = setup.GetContentBox();
         if (options.GetSplitIntoPages() && (size.width > box.width || size.height > box.height))
             return LayoutBands(source, view, spreads, box, options.GetPageOrder());
         if (options.GetSplitIntoPages())
@@ -289,30 +285,6 @@ private:
         if (!AddPage(source, view, size, place)) return false;
         pages_.SetPageLabel(pages_.GetPageCount() - 1, sheet.GetName());
         return true;
-    }
-
-    /// `box`: of the page.
-    static double FindScale(const SSheetView& view, const qv_rect& box)
-    {
-        const SPageSetup& setup = view.sheet.GetPageSetup();
-        if (!setup.fits_pages) return setup.scale;
-        constexpr double least = 0.1, step = 0.97;
-        const qv_size size = view.GetSize();
-        const auto get_share = [](std::uint32_t pages, double room, double wanted) {
-            return pages && wanted > 0 ? pages * room / wanted : 1;
-        };
-        double scale = std::min({1.0, get_share(setup.pages_across, box.width, size.width + view.headings.width),
-                                 get_share(setup.pages_down, box.height, size.height + view.headings.height)});
-        const auto fits = [](std::uint32_t pages, const CAxis& axis, std::uint32_t last, double room) {
-            return !pages || CutBands(axis, last, room).size() <= pages;
-        };
-        // Columns and rows stay whole, which may take some more.
-        while (scale > least && !(fits(setup.pages_across, view.sheet.GetColumns(), view.range.last_column,
-                                       box.width / scale - view.headings.width) &&
-                                  fits(setup.pages_down, view.sheet.GetRowHeights(), view.range.last_row,
-                                       box.height / scale - view.headings.height)))
-            scale *= step;
-        return std::max(scale, least);
     }
 
     bool AddPage(const std::shared_ptr<SSheetSource>& source, const SSheetView& view, const qv_size& size,

@@ -29,10 +29,10 @@ qv_size SSheetView::GetSize() const
             sheet.GetRowHeights().GetStart(range.last_row + 1) - start.y};
 }
 
-static CRichCollection& AddGroup(CRichContent& page, const qv_point& place, double scale)
+static CRichCollection& AddGroup(CRichContent& page, const qv_point& place)
 {
     auto& group = page.GetCollection().Append<CRichGroup>();
-    group.InitMatrix(qv_matrix::Scaling(scale, scale) * qv_matrix::Translation(place.x, place.y));
+    group.InitMatrix(qv_matrix::Translation(place.x, place.y));
     return group.GetChildList();
 }
 
@@ -42,7 +42,7 @@ CSheetPainter::CSheetPainter(SWorkbook& workbook, CLongTexts& long_texts, const 
       long_texts_(long_texts),
       view_(view),
       page_(page),
-      target_(AddGroup(page, place, view.scale)),
+      target_(AddGroup(page, place)),
       texts_(workbook, view.sheet, page, workbook.letters),
       heading_font_{workbook.styles.GetDefaultFont().face, workbook.styles.GetDefaultFont().size, false, false, {}},
       start_(view.GetStart())

@@ -25,8 +25,6 @@ struct SSheetView {
     std::span<const SCellPlace> visitors{};
     /// Of long texts, those lines that are cut off at the top of their row: for who searches.
     bool has_hidden_lines = true;
-    /// On the page.
-    double scale = 1;
 
     qv_point GetStart() const;
     /// Without headings.

@@ -463,16 +463,6 @@ void CWorksheetPart::ReadPageSetup(const XML::Node* root)
     }
     if (GetAttribute(element, u"orientation") == u"landscape") std::swap(size.width, size.height);
     setup_.size = size;
-
-    constexpr double least = 0.1, most = 4;
-    setup_.scale = std::clamp(GetIntAttribute(element, u"scale").value_or(100) / 100.0, least, most);
-    const XML::Node* fit = FindChild(FindChild(root, u"sheetPr"), u"pageSetUpPr");
-    setup_.fits_pages = IsTrueValue(GetAttribute(fit, u"fitToPage").value_or(u""));
-    const auto count = [&](std::u16string_view name) {
-        return std::uint32_t(std::max(GetIntAttribute(element, name).value_or(1), 0));
-    };
-    setup_.pages_across = count(u"fitToWidth");
-    setup_.pages_down = count(u"fitToHeight");
 }
 
 } // namespace QV::OOXML::Excel

@@ -90,12 +90,6 @@ struct SPageSetup {
     /// Those of a sheet that gives none.
     double left = 0.7 * 72, top = 0.75 * 72, right = 0.7 * 72, bottom = 0.75 * 72, header = 0, footer = 0;
 
-    /// Of cells on paper.
-    double scale = 1;
-    /// Sheets may say in place of a scale how many pages they take side by side and below each other; 0 for any number.
-    bool fits_pages = false;
-    std::uint32_t pages_across = 0, pages_down = 0;
-
     /// What cells have of a page.
     qv_rect GetContentBox() const;
 };

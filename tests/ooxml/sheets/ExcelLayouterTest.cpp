@@ -136,23 +136,6 @@ TEST(ExcelLayouter, LargeSheetsAreCutIntoPagesThatShowSomething)
     EXPECT_EQ(in_order[1], "12345");
 }
 
-TEST(ExcelLayouter, SheetsMayBeSmallerOnPaper)
-{
-    // Each column takes 70 points or so, the paper is 612 points wide.
-    const auto count_pages = [](const std::string& fit, const std::string& setup) {
-        return LayOut("<sheetPr><pageSetUpPr fitToPage=\"" + fit +
-                      "\"/></sheetPr><sheetFormatPr defaultColWidth=\"12\"/>"
-                      "<sheetData><row r=\"1\">" +
-                      Number("A1", "1") + Number("H1", "1") + Number("P1", "2") + "</row><row r=\"90\">" +
-                      Number("A90", "3") + "</row></sheetData><pageSetup paperSize=\"1\" " + setup + "/>")
-            ->GetPageCount();
-    };
-    EXPECT_EQ(count_pages("0", ""), 3u);
-    EXPECT_EQ(count_pages("0", "scale=\"50\""), 1u);
-    EXPECT_EQ(count_pages("1", "scale=\"100\""), 1u);
-    EXPECT_EQ(count_pages("1", "fitToHeight=\"0\" fitToWidth=\"2\""), 3u);
-}
-
 TEST(ExcelLayouter, SheetsShareWhatCellsTheyMayHave)
 {
     // White cells, which take memory but no page.
