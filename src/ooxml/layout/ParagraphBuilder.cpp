@@ -75,8 +75,7 @@ double CParagraphBuilder::GetFirstInset(const qv_rect& column) const
     const CParagraphAttributes& paragraph = *GetParagraphAttributes();
     if (paragraph.first_line_indent < 0) return label_ ? std::max(paragraph.GetHang(), label) : 0;
     // A first line without any room would begin a page of its own.
-    // What hangs out of the column begins at its edge, but the first line is set in from there where it hangs to.
-    const double inset = label + std::max(0.0, paragraph.first_line_indent + std::min(0.0, paragraph.left_indent));
+    const double inset = label + paragraph.first_line_indent;
     return inset < column.width - 1 ? inset : label;
 }
 

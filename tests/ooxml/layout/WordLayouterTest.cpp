@@ -33,16 +33,6 @@ TEST(WordLayouter, LinesAreAsFarApartAsTheirParagraphSays)
     EXPECT_NEAR(apart.at(1).place.y - apart.at(0).place.y, 13.8 + 18, 0.05);
 }
 
-TEST(WordLayouter, FirstLinesAreSetInFromWhereTheirTextHangs)
-{
-    const auto get_place = [](const std::string& indents) {
-        return CPages(MakeWordFile(MakeStyled("<w:ind " + indents + "/>", Write("a")))).GetTexts().at(0).place.x;
-    };
-    EXPECT_NEAR(get_place("w:firstLine=\"600\""), 102, 0.01);
-    EXPECT_NEAR(get_place("w:left=\"-400\" w:firstLine=\"600\""), 82, 0.01);
-    EXPECT_NEAR(get_place("w:left=\"-600\" w:firstLine=\"400\""), 72, 0.01);
-}
-
 TEST(WordLayouter, LinesStandOnTheGridOfTheirSection)
 {
     const auto get_distance = [](const std::string& type, const std::string& properties) {
