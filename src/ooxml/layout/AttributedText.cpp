@@ -28,8 +28,7 @@ CAttributedText::CAttributedText(const CParagraph& paragraph, SLayoutContext& co
     const CParagraphProperties resolved = resolver.ResolveParagraphProperties(*paragraph.properties, context.look);
     const CRunProperties end =
         resolver.ResolveRunProperties(&paragraph.properties->run, *paragraph.properties, context.look);
-    paragraph_ =
-        std::make_shared<const CParagraphAttributes>(resolved, GetFontSize(end), context.look ? 0 : context.line_pitch);
+    paragraph_ = std::make_shared<const CParagraphAttributes>(resolved, GetFontSize(end));
     ground_ = {paragraph_->shading_fill ? paragraph_->shading_fill : context.fill, paragraph.is_from_box};
     const auto make_attributes = [&](const CRunProperties& run, const std::shared_ptr<const CHyperlink>& link) {
         return std::make_shared<const CRunAttributes>(run, context.fonts.SelectRunFont(run), link, ground_);

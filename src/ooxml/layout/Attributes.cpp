@@ -64,10 +64,8 @@ static void SetIndents(CParagraphAttributes& target, const Word::CIndentation& i
     target.right_indent = GetLength(indentation.right, indentation.right_chars, letter);
 }
 
-CParagraphAttributes::CParagraphAttributes(const Word::CParagraphProperties& properties, double letter_size,
-                                           double pitch)
+CParagraphAttributes::CParagraphAttributes(const Word::CParagraphProperties& properties, double letter_size)
     : alignment(properties.justification.value_or(Word::Justification::Left)),
-      line_pitch(properties.snap_to_grid.value_or(true) ? pitch : 0),
       is_close_to_own_kind(properties.contextual_spacing.value_or(false)),
       style(properties.style.value_or(u"")),
       is_page_break_before(properties.page_break_before.value_or(false)),

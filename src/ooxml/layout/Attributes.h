@@ -46,8 +46,6 @@ struct CParagraphAttributes {
     Word::LineRule line_rule = Word::LineRule::Auto;
     /// A multiple of the line's own height, or points; see `line_rule`.
     double line_spacing = 1;
-    /// The height of a single line is a multiple of this; 0 for any height.
-    double line_pitch = 0;
     double space_before = 0, space_after = 0;
     /// They don't count beside a paragraph of the same style.
     bool is_close_to_own_kind = false;
@@ -65,9 +63,8 @@ struct CParagraphAttributes {
     std::vector<CTabStop> tab_stops;
 
     CParagraphAttributes() = default;
-    /// As resolved. `letter_size`: of the paragraph's letters, in which indents may be counted. `pitch`: of the
-    /// section.
-    CParagraphAttributes(const Word::CParagraphProperties& properties, double letter_size, double pitch);
+    /// As resolved. `letter_size`: of the paragraph's letters, in which indents may be counted.
+    CParagraphAttributes(const Word::CParagraphProperties& properties, double letter_size);
 
     /// How far the first line hangs out.
     double GetHang() const { return first_line_indent < 0 ? -first_line_indent : 0; }

@@ -19,8 +19,6 @@ struct SLayoutContext {
     CStepBudget& added;
     /// As far as they are known while the text is laid out; the rest comes when it is painted.
     SPageNumbers numbers;
-    /// Of the section.
-    double line_pitch = 0;
     /// Of the cell that is being laid out.
     std::optional<SHexColor> fill{};
     /// Likewise; null outside of tables.

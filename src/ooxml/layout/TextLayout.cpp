@@ -1,7 +1,6 @@
 #include "ooxml/layout/TextLayout.h"
 
 #include <algorithm>
-#include <cmath>
 
 namespace QV::OOXML {
 
@@ -22,14 +21,6 @@ CTextLayout::CTextLayout(AttributedTextPtr text, std::uint32_t first, std::uint3
     justified_width_ = width_ = text_->GetAdvance(first, shown_end_);
 }
 
-/// Of a single line, between letters that reach up and down as far as their font does.
-static double GetGridSpace(const CParagraphAttributes& paragraph, double own)
-{
-    constexpr double tolerance = 1e-3;
-    const double pitch = paragraph.line_pitch;
-    return pitch > 1 ? std::ceil(own / pitch - tolerance) * pitch - own : 0;
-}
-
 double CTextLayout::GetLineHeight() const
 {
     const CParagraphAttributes& paragraph = *text_->GetParagraphAttributes();
@@ -37,7 +28,7 @@ double CTextLayout::GetLineHeight() const
     switch (paragraph.line_rule) {
     case Word::LineRule::Exact: return std::max(paragraph.line_spacing, 0.7);
     case Word::LineRule::AtLeast: return std::max(paragraph.line_spacing, own);
-    default: return (own + GetGridSpace(paragraph, own)) * paragraph.line_spacing;
+    default: return own * paragraph.line_spacing;
     }
 }
 
@@ -46,8 +37,7 @@ double CTextLayout::GetBaseline() const
     switch (text_->GetParagraphAttributes()->line_rule) {
     case Word::LineRule::Exact: return GetLineHeight() * 0.8;
     case Word::LineRule::AtLeast: return GetLineHeight() - height_.descent;
-    default:
-        return height_.ascent + GetGridSpace(*text_->GetParagraphAttributes(), height_.ascent + height_.descent) / 2;
+    default: return height_.ascent;
     }
 }
 

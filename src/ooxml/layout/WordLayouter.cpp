@@ -220,7 +220,6 @@ FlowResult CWordLayouter::FillColumn()
     while (result == FlowResult::Placed && (!reader_.IsSectionEnd() || GoOnWithNextSection(false))) {
         const Word::CEntity entity = reader_.GetNextEntity();
         if (!entity) break;
-        context_.line_pitch = reader_.GetCurrentSection().line_pitch;
         result = flow_.Place(entity);
     }
     return result;

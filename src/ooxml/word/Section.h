@@ -39,8 +39,6 @@ struct CSection {
     SEdges margins{72, 72, 72, 72};
     double header_distance = 0, footer_distance = 0;
     double gutter = 0;
-    /// Lines of text stand so far apart, as on ruled paper; 0 for as close as they like.
-    double line_pitch = 0;
     bool is_rtl_gutter = false;
     bool has_title_page = false;
     /// Parts of the package, by `HdrFtrType`; empty for none.

@@ -67,8 +67,6 @@ CSection ReadSection(const XML::Node& element, const CSourcePart& source)
         const std::u16string_view name = child.GetLocalName();
         if (name == u"pgSz") ReadPageSize(section, child);
         if (name == u"pgMar") ReadMargins(section, child);
-        if (name == u"docGrid" && GetAttribute(&child, u"type").value_or(u"default") != u"default")
-            section.line_pitch = std::max(GetPoints(child, u"linePitch"), 0.0);
         if (name == u"rtlGutter") section.is_rtl_gutter = IsTrueElement(child);
         if (name == u"titlePg") section.has_title_page = IsTrueElement(child);
         if (name == u"headerReference")

@@ -68,8 +68,6 @@ struct CParagraphProperties {
     std::optional<TextAlignment> text_alignment;
     std::optional<Justification> justification;
     std::optional<bool> page_break_before;
-    /// False for lines that the section's grid doesn't hold.
-    std::optional<bool> snap_to_grid;
     /// What follows begins on the same page.
     std::optional<bool> keep_next;
     /// It begins at the right. What the file calls left is there, too.
@@ -94,7 +92,7 @@ struct CParagraphProperties {
     static auto GetMembers()
     {
         using C = CParagraphProperties;
-        return std::tuple(&C::text_alignment, &C::justification, &C::page_break_before, &C::snap_to_grid, &C::keep_next,
+        return std::tuple(&C::text_alignment, &C::justification, &C::page_break_before, &C::keep_next,
                           &C::right_to_left, &C::contextual_spacing, &C::spacing, &C::indentation, &C::borders,
                           &C::shading, &C::tabs, &C::numbering);
     }

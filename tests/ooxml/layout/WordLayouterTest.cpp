@@ -33,19 +33,6 @@ TEST(WordLayouter, LinesAreAsFarApartAsTheirParagraphSays)
     EXPECT_NEAR(apart.at(1).place.y - apart.at(0).place.y, 13.8 + 18, 0.05);
 }
 
-TEST(WordLayouter, LinesStandOnTheGridOfTheirSection)
-{
-    const auto get_distance = [](const std::string& type, const std::string& properties) {
-        const auto texts = CPages(MakeWordFile(MakeStyled(properties, Write("a") + "<w:br/>" + Write("b")) +
-                                               "<w:sectPr><w:docGrid " + type + " w:linePitch=\"360\"/></w:sectPr>"))
-                               .GetTexts();
-        return texts.at(1).place.y - texts.at(0).place.y;
-    };
-    EXPECT_NEAR(get_distance("w:type=\"lines\"", ""), 18, 0.05);
-    EXPECT_NEAR(get_distance("w:type=\"lines\"", "<w:snapToGrid w:val=\"0\"/>"), 13.8, 0.05);
-    EXPECT_NEAR(get_distance("", ""), 13.8, 0.05);
-}
-
 TEST(WordLayouter, ParagraphsOfOneKindMayStandCloseTogether)
 {
     const std::string close = "<w:contextualSpacing/>", space = "<w:spacing w:before=\"200\" w:after=\"400\"/>";
