@@ -25,8 +25,6 @@ struct CRenderTableRow {
     double content_height = 0;
     /// What the file asks for at least.
     double least_height = 0;
-    /// It only goes on in another column when none could hold it.
-    bool is_whole = false;
 
     double GetHeight() const { return std::max(top_rule + content_height, least_height); }
     /// Null for a column that no cell covers.

@@ -194,7 +194,6 @@ RowPtr CTableBuilder::BuildRow(std::size_t index)
     const auto properties = context_.resolver.ResolveRowProperties(row.properties.get(), table);
     auto built = std::make_shared<CRenderTableRow>();
     built->least_height = properties.height.value_or(0);
-    built->is_whole = !properties.can_split.value_or(true);
     const auto columns = std::uint32_t(frame_->edges.size() - 1);
     std::uint32_t column = row.GetGridBefore();
     for (const Word::CCell& cell : row.cells) {
@@ -240,8 +239,6 @@ std::shared_ptr<const STableHeads> CTableBuilder::GetHeads() const
 RenderObjectPtr CTableBuilder::LayoutRows(double height, double column_height, bool force)
 {
     constexpr double tolerance = 0.01;
-    // Rows of some lines are easier to read in one piece. Higher ones would leave too much of a column empty.
-    constexpr double most_whole = 0.25;
     std::vector<RowPtr> rows;
     while (!IsComplete()) {
         if (!row_) row_ = BuildRow(next_);
@@ -249,7 +246,7 @@ RenderObjectPtr CTableBuilder::LayoutRows(double height, double column_height, b
         const double needed = row_->GetHeight();
         if (needed > height) {
             const bool has_to = force && rows.empty();
-            if (!has_to && needed <= (row_->is_whole ? column_height : column_height * most_whole)) break;
+            if (!has_to && needed <= column_height) break;
             auto [upper, lower] = SplitRow(*row_, height, has_to);
             if (!has_to && (!upper || upper->GetHeight() > height + tolerance)) break;
             rows.push_back(std::move(upper));

@@ -701,7 +701,7 @@ TEST(WordLayouter, HeadsOfTablesStandOnEachPage)
     EXPECT_EQ(pages.GetTexts(1).at(0).text, u"head");
     EXPECT_NEAR(pages.GetTexts(1).at(1).place.y, pages.GetTexts(0).at(1).place.y, 0.01);
     // Rows that only just fit into a page come without them.
-    const CPages high(Tools::MakeWordFile("<w:tbl>" + head + head + head + row("<w:cantSplit/>", lines) + "</w:tbl>"));
+    const CPages high(Tools::MakeWordFile("<w:tbl>" + head + head + head + row("", lines) + "</w:tbl>"));
     EXPECT_EQ(count(high, u"head"), (std::vector<std::ptrdiff_t>{3, 0}));
     EXPECT_EQ(count(high, u"high"), (std::vector<std::ptrdiff_t>{0, 50}));
 }
