@@ -97,14 +97,9 @@ static CTableFrame MakeFrame(const Word::CTable& table, double width, double roo
 {
     CTableFrame frame{context.resolver.ResolveTableProperties(table.properties), {}};
     frame.edges = FindEdges(table, frame.properties, width);
-    const double free = width - frame.GetWidth();
-    const auto alignment = frame.properties.alignment.value_or(Word::TableAlignment::Start);
-    // Then the file's indent says nothing.
-    if (alignment != Word::TableAlignment::Start && free > 0)
-        frame.properties.indentation = alignment == Word::TableAlignment::Center ? free / 2 : free;
     // What is said of the left side then holds for the right one.
     if (frame.properties.right_to_left.value_or(false))
-        frame.properties.indentation = free - frame.properties.indentation.value_or(0);
+        frame.properties.indentation = width - frame.GetWidth() - frame.properties.indentation.value_or(0);
     double indent = frame.properties.indentation.value_or(0);
     const double shown = frame.edges[std::min(CountShownColumns(table), frame.edges.size() - 1)];
     if (shown + indent <= width + room || shown <= 0) return frame;

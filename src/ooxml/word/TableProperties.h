@@ -5,6 +5,7 @@
 
 namespace QV::OOXML::Word {
 
+/// "left" and "right" are `Start`, too.
 enum class TableAlignment { Start = 0, End = 1, Center = 2 };
 enum class CellVerticalAlignment { Top = 0, Bottom = 1, Center = 2, Both = 3 };
 

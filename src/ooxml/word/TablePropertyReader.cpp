@@ -7,11 +7,7 @@ namespace QV::OOXML::Word {
 
 namespace {
 
-const SWord<TableAlignment> table_alignments[] = {
-    {u"end", TableAlignment::End},
-    {u"right", TableAlignment::End},
-    {u"center", TableAlignment::Center},
-};
+const SWord<TableAlignment> table_alignments[] = {{u"end", TableAlignment::End}, {u"center", TableAlignment::Center}};
 const SWord<WidthType> width_types[] = {{u"dxa", WidthType::Dxa}, {u"nil", WidthType::Nil}, {u"pct", WidthType::Pct}};
 const SWord<CellVerticalAlignment> cell_alignments[] = {
     {u"bottom", CellVerticalAlignment::Bottom},

@@ -587,21 +587,6 @@ TEST(WordLayouter, TablesAreAsWideAsTheySayWhateverTheirGridIs)
     EXPECT_NEAR(get_second("", "", ""), 234, 0.1);
 }
 
-TEST(WordLayouter, TablesStandAtTheSideThatTheyName)
-{
-    const auto get_place = [](const std::string& side) {
-        return CPages(MakeWordFile("<w:tbl><w:tblPr><w:jc w:val=\"" + side +
-                                   "\"/></w:tblPr><w:tblGrid><w:gridCol w:w=\"2000\"/></w:tblGrid><w:tr><w:tc>" +
-                                   MakeStyled("", Write("word")) + "</w:tc></w:tr></w:tbl>"))
-            .GetTexts()
-            .at(0)
-            .place.x;
-    };
-    // The text is 468 points wide.
-    EXPECT_NEAR(get_place("center") - get_place("left"), 184, 0.01);
-    EXPECT_NEAR(get_place("right") - get_place("left"), 368, 0.01);
-}
-
 TEST(WordLayouter, TitlesStandOnThePageOfWhatFollowsThem)
 {
     std::string lines;
