@@ -12,33 +12,11 @@ namespace QV::OOXML::Word {
 
 namespace {
 
-constexpr std::u16string_view Blanks = u" \t\r\n";
-
-/// In front of the next word of a field's instruction, such as `PAGE \* roman \* MERGEFORMAT`.
-void SkipBlanks(std::u16string_view& text)
+/// The next word of a field's instruction, such as `PAGE \* roman \* MERGEFORMAT`.
+std::u16string_view TakeWord(std::u16string_view& text)
 {
-    text.remove_prefix(std::min(text.find_first_not_of(Blanks), text.size()));
-}
-
-/// In quotes a word may hold blanks. Backslashes, as in names of files, are doubled there.
-std::u16string TakeQuoted(std::u16string_view& text)
-{
-    std::u16string word;
-    std::size_t position = 1;
-    for (; position < text.size() && text[position] != u'"'; ++position) {
-        const std::u16string_view rest = text.substr(position);
-        if (rest.starts_with(u"\\\\") || rest.starts_with(u"\\\"")) ++position;
-        word += text[position];
-    }
-    text.remove_prefix(std::min(position + 1, text.size()));
-    return word;
-}
-
-std::u16string TakeWord(std::u16string_view& text)
-{
-    SkipBlanks(text);
-    if (text.starts_with(u'"')) return TakeQuoted(text);
-    const std::u16string word(text.substr(0, text.find_first_of(u" \t\r\n\"")));
+    text.remove_prefix(std::min(text.find_first_not_of(u" \t\r\n"), text.size()));
+    const std::u16string_view word = text.substr(0, text.find_first_of(u" \t\r\n"));
     text.remove_prefix(word.size());
     return word;
 }
@@ -56,39 +34,13 @@ std::optional<NumberFormat> ParseFieldFormat(std::u16string_view word)
 
 std::optional<CPageNumber> ParsePageField(std::u16string_view instruction)
 {
-    const std::u16string name = Ascii::ToLower(TakeWord(instruction));
+    const std::u16string name = Ascii::ToLower(std::u16string(TakeWord(instruction)));
     if (name != u"page" && name != u"numpages") return std::nullopt;
     CPageNumber number{.is_count = name == u"numpages", .format = {}, .saved = {}};
     for (auto word = TakeWord(instruction); !word.empty(); word = TakeWord(instruction))
         if (word == u"\\*")
             if (const auto format = ParseFieldFormat(TakeWord(instruction))) number.format = format;
     return number;
-}
-
-/// `HYPERLINK "address" \l "place"`; with `\h` also what fields show of other places. Null for all that lead nowhere.
-std::shared_ptr<const CHyperlink> ParseLinkField(std::u16string_view instruction)
-{
-    const std::u16string name = Ascii::ToLower(TakeWord(instruction));
-    const bool is_address = name == u"hyperlink";
-    if (!is_address && name != u"ref" && name != u"pageref" && name != u"noteref") return nullptr;
-    CHyperlink link;
-    std::u16string& subject = is_address ? link.target : link.anchor;
-    bool leads_there = is_address;
-    for (SkipBlanks(instruction); !instruction.empty(); SkipBlanks(instruction)) {
-        const bool is_switch = instruction.starts_with(u'\\');
-        const std::u16string word = TakeWord(instruction);
-        if (!is_switch) {
-            if (subject.empty()) subject = word;
-        } else if (word == u"\\h") {
-            leads_there = true;
-        } else if (is_address && word == u"\\l") {
-            link.anchor = TakeWord(instruction);
-        } else if (is_address && word != u"\\m" && word != u"\\n") {
-            // A tip, the name of a window or a format.
-            TakeWord(instruction);
-        }
-    }
-    return leads_there ? std::make_shared<const CHyperlink>(std::move(link)) : nullptr;
 }
 
 /// Empty for fields that are filled in with text.
@@ -296,7 +248,7 @@ void CParagraphReader::BeginField(const XML::Node* data)
     // Damaged files open more and more of them.
     if (fields_.size() == Limits::NestedFields) EndField();
     fields_.push_back(
-        {.instruction = {}, .has_result = false, .number = {}, .link = {}, .run = run_, .choice = GetFormChoice(data)});
+        {.instruction = {}, .has_result = false, .number = {}, .run = run_, .choice = GetFormChoice(data)});
 }
 
 void CParagraphReader::BeginResult()
@@ -304,8 +256,6 @@ void CParagraphReader::BeginResult()
     SField& field = fields_.back();
     field.has_result = true;
     field.number = ParsePageField(field.instruction);
-    field.link = ParseLinkField(field.instruction);
-    run_start_ = paragraph_->content.size();
 }
 
 void CParagraphReader::EndField()
@@ -313,9 +263,9 @@ void CParagraphReader::EndField()
     if (!fields_.back().has_result) BeginResult();
     const SField field = std::move(fields_.back());
     fields_.pop_back();
-    run_start_ = paragraph_->content.size();
     if (!field.choice.empty() && !field.has_text) {
         const auto outer = std::exchange(run_, field.run);
+        run_start_ = paragraph_->content.size();
         AddText(field.choice);
         run_start_ = paragraph_->content.size();
         run_ = outer;
@@ -349,20 +299,12 @@ bool CParagraphReader::IsHidden() const
            std::any_of(fields_.begin(), fields_.end() - 1, [](const SField& field) { return !field.has_result; });
 }
 
-/// The outermost one: entries of a table of contents lead where their page numbers lead.
-std::shared_ptr<const CHyperlink> CParagraphReader::GetLink() const
-{
-    if (link_) return link_;
-    const auto field = std::ranges::find_if(fields_, [](const SField& field) { return bool(field.link); });
-    return field == fields_.end() ? nullptr : field->link;
-}
-
 // The list.
 
 template<class Content>
 void CParagraphReader::Add(Content content)
 {
-    paragraph_->content.push_back({std::move(content), run_, GetLink()});
+    paragraph_->content.push_back({std::move(content), run_, link_});
 }
 
 void CParagraphReader::AddText(std::u16string_view text)

@@ -27,8 +27,6 @@ private:
         bool has_result = false;
         /// Of fields that the layout fills in.
         std::optional<CPageNumber> number;
-        /// Null for those that lead nowhere.
-        std::shared_ptr<const CHyperlink> link;
         std::shared_ptr<const CRunProperties> run;
         /// What a box to tick or a list to choose from shows, which no run says.
         std::u16string choice;
@@ -51,7 +49,6 @@ private:
     void EndField();
     void EndLostField();
     bool IsHidden() const;
-    std::shared_ptr<const CHyperlink> GetLink() const;
 
     void AddText(std::u16string_view text);
     template<class Content>
@@ -63,7 +60,6 @@ private:
     const std::u16string& own_number_;
     std::shared_ptr<CParagraph> paragraph_ = std::make_shared<CParagraph>();
     std::shared_ptr<const CRunProperties> run_;
-    /// Of the element around; fields have their own.
     std::shared_ptr<const CHyperlink> link_;
     /// Text goes on in the last item when that is of the same run.
     std::size_t run_start_ = 0;

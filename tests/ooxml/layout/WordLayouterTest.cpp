@@ -733,45 +733,6 @@ TEST(WordLayouter, LinksThatLeadNowhereCostNoMoreThanThemselves)
     EXPECT_EQ(dynamic_cast<const Viewer::CHotSpotExtLink&>(*links[0]).GetTarget(), u"https://example.org/a#B1");
 }
 
-TEST(WordLayouter, FieldsLeadToAddressesAndBookmarks)
-{
-    const auto field = [](const std::string& instruction, const std::string& result) {
-        return R"(<w:fldChar w:fldCharType="begin"/><w:instrText xml:space="preserve"> )" + instruction +
-               R"( </w:instrText><w:fldChar w:fldCharType="separate"/>)" + result +
-               R"(<w:fldChar w:fldCharType="end"/>)";
-    };
-    const auto get_links = [](const std::string& run) {
-        const CPages pages(MakeWordFile("<w:p><w:r>" + run + "</w:r></w:p><w:p><w:bookmarkStart w:name=\"there\"/>" +
-                                        "<w:r>" + Write("end") + "</w:r></w:p>"));
-        return pages.GetPages().GetPageLinks(0);
-    };
-    struct SCase {
-        std::string instruction;
-        /// Empty for none, "#" for the bookmark.
-        std::u16string target;
-    };
-    const SCase cases[] = {
-        {R"(HYPERLINK "https://example.org/a b" \l "part" \o "a tip")", u"https://example.org/a b#part"},
-        {R"(HYPERLINK "\\\\server\\a.pdf")", u"\\\\server\\a.pdf"},
-        {R"(HYPERLINK \o "a tip" \l "there")", u"#"},
-        {R"(REF there \h \* MERGEFORMAT)", u"#"},
-        {R"(pageref there \h)", u"#"},
-        {"REF there", u""},
-        {"AUTHOR", u""},
-    };
-    for (const SCase& test : cases) {
-        const auto links = get_links(field(test.instruction, Write("link")) + Write("text"));
-        ASSERT_EQ(links.size(), test.target.empty() ? 0u : 1u) << test.instruction;
-        if (links.empty()) continue;
-        EXPECT_LT(dynamic_cast<const Viewer::CLinkArea&>(*links[0]).GetRect().width, 30) << test.instruction;
-        const auto* address = dynamic_cast<const Viewer::CHotSpotExtLink*>(links[0].Get());
-        EXPECT_EQ(address ? address->GetTarget() : u"#", test.target) << test.instruction;
-    }
-    // As an entry of a table of contents: one link for all of it.
-    const std::string number = field("PAGEREF there \\h", Write("1"));
-    EXPECT_EQ(get_links(field("HYPERLINK \\l there", Write("Title ") + number)).size(), 1u);
-}
-
 /// However little room there is, all words stand somewhere, and once.
 TEST(WordLayouter, WhatFitsNowhereStillArrives)
 {
