@@ -25,9 +25,8 @@ CAttributedText::CAttributedText(const CParagraph& paragraph, SLayoutContext& co
     : letters_(context.fonts.GetScratch())
 {
     CPropertyResolver& resolver = context.resolver;
-    const CParagraphProperties resolved = resolver.ResolveParagraphProperties(*paragraph.properties, context.look);
-    const CRunProperties end =
-        resolver.ResolveRunProperties(&paragraph.properties->run, *paragraph.properties, context.look);
+    const CParagraphProperties resolved = resolver.ResolveParagraphProperties(*paragraph.properties);
+    const CRunProperties end = resolver.ResolveRunProperties(&paragraph.properties->run, *paragraph.properties);
     paragraph_ = std::make_shared<const CParagraphAttributes>(resolved, GetFontSize(end));
     ground_ = {paragraph_->shading_fill ? paragraph_->shading_fill : context.fill, paragraph.is_from_box};
     const auto make_attributes = [&](const CRunProperties& run, const std::shared_ptr<const CHyperlink>& link) {
@@ -39,8 +38,7 @@ CAttributedText::CAttributedText(const CParagraph& paragraph, SLayoutContext& co
     bool is_hidden = false;
     for (const CInline& item : paragraph.content) {
         if (!last || item.run != last->run || item.link != last->link) {
-            const CRunProperties run =
-                resolver.ResolveRunProperties(item.run.get(), *paragraph.properties, context.look);
+            const CRunProperties run = resolver.ResolveRunProperties(item.run.get(), *paragraph.properties);
             attributes = make_attributes(run, item.link);
             is_hidden = run.vanish.value_or(false);
         }

@@ -21,8 +21,6 @@ struct SLayoutContext {
     SPageNumbers numbers;
     /// Of the cell that is being laid out.
     std::optional<SHexColor> fill{};
-    /// Likewise; null outside of tables.
-    const Word::CCellLook* look = nullptr;
 };
 
 } // namespace QV::OOXML

@@ -30,8 +30,7 @@ void CParagraphBuilder::MakeLabel(const Word::CParagraph& paragraph, double colu
     const std::u16string label = context.labeller.GetLabel(*numbering);
     if (label.empty() || !added_letters_.TryTake(label.size())) return;
     const Word::CLevel* level = context.resolver.GetNumberingLevel(numbering);
-    Word::CRunProperties run =
-        context.resolver.ResolveRunProperties(&paragraph.properties->run, *paragraph.properties, context.look);
+    Word::CRunProperties run = context.resolver.ResolveRunProperties(&paragraph.properties->run, *paragraph.properties);
     if (level) MergeFrom(run, level->run);
     const auto attributes =
         std::make_shared<const CRunAttributes>(run, context.fonts.SelectRunFont(run), nullptr, text_->GetGround());

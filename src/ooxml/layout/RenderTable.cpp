@@ -133,13 +133,6 @@ void CRenderTable::PaintCells(CDrawingContext& context, const qv_point& origin, 
     }
 }
 
-/// Of two cells beside each other. One that wants no line leaves the other its own.
-static BorderPtr ChooseBorder(const std::optional<Word::CBorder>& first, const std::optional<Word::CBorder>& second)
-{
-    const BorderPtr border = MakeBorder(first);
-    return second && (!border || !border->IsDrawable()) ? MakeBorder(second) : border;
-}
-
 /// Above a row, or below the last one: those of the cells at both sides come before those of the table.
 BorderPtr CRenderTable::GetHorizontalBorder(std::size_t edge, std::uint32_t column) const
 {
@@ -147,9 +140,8 @@ BorderPtr CRenderTable::GetHorizontalBorder(std::size_t edge, std::uint32_t colu
     const CRenderTableCell* above = edge > 0 ? rows_[edge - 1]->FindCell(column) : nullptr;
     if (!below && !above) return {};
     if (below && above && below->properties.joins_above.value_or(false)) return {};
-    if (const BorderPtr own = ChooseBorder(below ? below->properties.top_border : std::nullopt,
-                                           above ? above->properties.bottom_border : std::nullopt))
-        return own;
+    if (below && below->properties.top_border) return MakeBorder(below->properties.top_border);
+    if (above && above->properties.bottom_border) return MakeBorder(above->properties.bottom_border);
     const Word::CTableProperties& table = frame_->properties;
     if (edge == 0) return MakeBorder(table.top_border);
     return MakeBorder(edge == rows_.size() ? table.bottom_border : table.inside_horizontal_border);
@@ -160,9 +152,8 @@ BorderPtr CRenderTable::GetVerticalBorder(const CRenderTableRow& row, std::uint3
     const CRenderTableCell* right = row.FindCell(edge);
     const CRenderTableCell* left = edge > 0 ? row.FindCell(edge - 1) : nullptr;
     if (left == right) return {};
-    if (const BorderPtr own = ChooseBorder(right ? right->properties.left_border : std::nullopt,
-                                           left ? left->properties.right_border : std::nullopt))
-        return own;
+    if (right && right->properties.left_border) return MakeBorder(right->properties.left_border);
+    if (left && left->properties.right_border) return MakeBorder(left->properties.right_border);
     const Word::CTableProperties& table = frame_->properties;
     if (edge == 0) return MakeBorder(table.left_border);
     return MakeBorder(edge + 1 == frame_->edges.size() ? table.right_border : table.inside_vertical_border);

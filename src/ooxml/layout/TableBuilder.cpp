@@ -147,28 +147,6 @@ static Word::SEdges GetCellMargins(const Word::CTableCellProperties& cell, const
             choose(cell.bottom_margin, table.bottom_margin.value_or(0))};
 }
 
-/// Of a cell, as `TablePart` has them.
-static std::uint32_t GetParts(const Word::CTableProperties& table, std::size_t row, std::size_t row_count,
-                              std::uint32_t column, std::uint32_t end, std::uint32_t column_count)
-{
-    using namespace Word;
-    const std::uint32_t look = table.look.value_or(HidesRowBands | HidesColumnBands);
-    std::uint32_t parts = 0;
-    const auto add = [&](TablePart edge, bool is_there, TableLook shows, TablePart part) {
-        if (is_there) parts |= edge | (look & shows ? part : 0u);
-    };
-    add(AtTop, row == 0, ShowsFirstRow, FirstRow);
-    add(AtBottom, row + 1 == row_count, ShowsLastRow, LastRow);
-    add(AtLeft, column == 0, ShowsFirstColumn, FirstColumn);
-    add(AtRight, end == column_count, ShowsLastColumn, LastColumn);
-    // Rows and columns with a look of their own don't count.
-    if (!(look & HidesRowBands) && !(parts & (FirstRow | LastRow)))
-        parts |= (row + (look & ShowsFirstRow ? 1 : 0)) % 2 ? EvenRows : OddRows;
-    if (!(look & HidesColumnBands) && !(parts & (FirstColumn | LastColumn)))
-        parts |= (column + (look & ShowsFirstColumn ? 1 : 0)) % 2 ? EvenColumns : OddColumns;
-    return parts;
-}
-
 static CColumnContent LayoutCell(const std::vector<Word::CEntity>& entities, double width, SLayoutContext& context)
 {
     CBodyFlow flow(context);
@@ -194,20 +172,16 @@ RowPtr CTableBuilder::BuildRow(std::size_t index)
     for (const Word::CCell& cell : row.cells) {
         if (column >= columns) break;
         CRenderTableCell made;
+        made.properties = context_.resolver.ResolveCellProperties(cell.properties.get(), table);
         made.column = column;
         made.span = std::clamp(cell.GetSpan(), 1u, columns - column);
-        const Word::CCellLook& look = context_.resolver.GetCellLook(
-            table, GetParts(table, index, table_->rows.size(), column, column + made.span, columns));
-        made.properties = context_.resolver.ResolveCellProperties(cell.properties.get(), table, &look);
         made.margins = GetCellMargins(made.properties, table);
         const double width = frame_->GetSpanWidth(column, made.span);
         if (made.margins.left + made.margins.right > width - 1) made.margins.left = made.margins.right = 0;
         const auto outer_fill = context_.fill;
-        const Word::CCellLook* outer_look = std::exchange(context_.look, &look);
         if (const auto fill = GetCellFill(made.properties, table)) context_.fill = fill;
         made.content = LayoutCell(cell.content, width - made.margins.left - made.margins.right, context_);
         context_.fill = outer_fill;
-        context_.look = outer_look;
         const auto& own = made.properties.top_border;
         const auto& rule = own ? own : index == 0 ? table.top_border : table.inside_horizontal_border;
         if (rule) built->top_rule = std::max(built->top_rule, CBorder(*rule).width);

@@ -6,8 +6,6 @@
 
 namespace QV::OOXML::Word {
 
-constexpr std::uint32_t RowParts = OddRows | EvenRows | FirstRow | LastRow;
-
 CPropertyResolver::CPropertyResolver(const IStyles& styles, const CNumbering& numbering)
     : styles_(styles),
       numbering_(numbering)
@@ -76,11 +74,9 @@ const CRunProperties& CPropertyResolver::GetRunStyle(std::u16string_view id)
     return GetStyleProperties(runs_, id, [](CRunProperties& all, const CStyle& style) { MergeFrom(all, style.run); });
 }
 
-CParagraphProperties CPropertyResolver::ResolveParagraphProperties(const CParagraphProperties& direct,
-                                                                   const CCellLook* look)
+CParagraphProperties CPropertyResolver::ResolveParagraphProperties(const CParagraphProperties& direct)
 {
     CParagraphProperties result = styles_.GetDefaultParagraphProperties();
-    if (look) MergeFrom(result, look->paragraph);
     const std::u16string_view style = GetParagraphStyleId(direct);
     std::optional<CNumberingProperties> numbering = GetParagraphStyle(style).numbering;
     // The style may say which list it is, and the paragraph only the level.
@@ -98,15 +94,13 @@ CParagraphProperties CPropertyResolver::ResolveParagraphProperties(const CParagr
 }
 
 CRunProperties CPropertyResolver::ResolveRunProperties(const CRunProperties* direct,
-                                                       const CParagraphProperties& paragraph, const CCellLook* look)
+                                                       const CParagraphProperties& paragraph)
 {
     const std::u16string_view style = GetParagraphStyleId(paragraph);
     const std::u16string_view run_style = direct && direct->style ? std::u16string_view(*direct->style) : u"";
-    const auto [merged, is_new] =
-        merged_runs_.try_emplace({std::u16string(style), std::u16string(run_style), look ? look->number : 0});
+    const auto [merged, is_new] = merged_runs_.try_emplace({std::u16string(style), std::u16string(run_style)});
     if (is_new) {
         merged->second = styles_.GetDefaultRunProperties();
-        if (look) MergeFrom(merged->second, look->run);
         MergeFrom(merged->second, GetRunStyle(default_character_));
         MergeFrom(merged->second, GetRunStyle(style));
         if (!run_style.empty()) MergeFrom(merged->second, GetRunStyle(run_style));
@@ -139,56 +133,12 @@ CTableRowProperties CPropertyResolver::ResolveRowProperties(const CTableRowPrope
     return result;
 }
 
-/// Lines around a part of a table show at the edges of that part, and those inside it elsewhere.
-static CTableCellProperties TakeOwnBorders(CTableCellProperties cell, std::uint32_t part)
-{
-    const bool is_row = part & RowParts;
-    if (is_row && !(part & AtLeft)) cell.left_border = cell.inside_vertical_border;
-    if (is_row && !(part & AtRight)) cell.right_border = cell.inside_vertical_border;
-    if (!is_row && !(part & AtTop)) cell.top_border = cell.inside_horizontal_border;
-    if (!is_row && !(part & AtBottom)) cell.bottom_border = cell.inside_horizontal_border;
-    return cell;
-}
-
-const CCellLook& CPropertyResolver::GetCellLook(const CTableProperties& table, std::uint32_t parts)
-{
-    const std::u16string_view style = GetTableStyleId(table);
-    const auto [found, is_new] = looks_.try_emplace({std::u16string(style), parts});
-    CCellLook& look = found->second;
-    if (!is_new) return look;
-    const auto add = [](CCellLook& target, const auto& layer) {
-        MergeFrom(target.paragraph, layer.paragraph);
-        MergeFrom(target.run, layer.run);
-    };
-    look.number = looks_.size();
-    add(look, GetStyleProperties(look_layers_[0], style, add));
-    // In the order of their bits.
-    constexpr std::u16string_view names[] = {u"band1Vert", u"band2Vert", u"band1Horz", u"band2Horz",
-                                             u"firstRow",  u"lastRow",   u"firstCol",  u"lastCol"};
-    for (std::uint32_t index = 0; index < std::size(names); ++index) {
-        std::uint32_t part = 1u << index;
-        if (!(parts & part)) continue;
-        part |= parts & (part & RowParts ? AtLeft | AtRight : AtTop | AtBottom);
-        const CCellLook& layer = GetStyleProperties(look_layers_[part], style, [&](CCellLook& all, const CStyle& next) {
-            for (const CTableStyle& entry : next.table_styles) {
-                if (entry.type != names[index]) continue;
-                add(all, entry);
-                MergeFrom(all.cell, TakeOwnBorders(entry.cell, part));
-            }
-        });
-        add(look, layer);
-        MergeFrom(look.cell, layer.cell);
-    }
-    return look;
-}
-
 CTableCellProperties CPropertyResolver::ResolveCellProperties(const CTableCellProperties* direct,
-                                                              const CTableProperties& table, const CCellLook* look)
+                                                              const CTableProperties& table)
 {
     CTableCellProperties result =
         GetStyleProperties(cells_, direct ? GetTableStyleId(table) : default_table_,
                            [](CTableCellProperties& all, const CStyle& style) { MergeFrom(all, style.cell); });
-    if (look) MergeFrom(result, look->cell);
     if (direct) MergeFrom(result, *direct);
     return result;
 }

@@ -9,56 +9,24 @@ namespace QV::OOXML::Word {
 /// Answers what really holds for a paragraph, a run, a table and its parts: document defaults, then styles from the
 /// farthest ancestor on, then what stands at the place itself. Nothing toggles: bold over bold stays bold. Styles that
 /// don't exist say nothing, and the default ones don't take their place.
-/// Parts of a table for which a style may have a look of their own; the later ones count more. The last four say at
-/// which edges of the table a cell stands: lines around a part only show there.
-enum TablePart : std::uint32_t {
-    OddColumns = 1,
-    EvenColumns = 2,
-    OddRows = 4,
-    EvenRows = 8,
-    FirstRow = 0x10,
-    LastRow = 0x20,
-    FirstColumn = 0x40,
-    LastColumn = 0x80,
-    AtTop = 0x100,
-    AtBottom = 0x200,
-    AtLeft = 0x400,
-    AtRight = 0x800,
-};
-
-/// What the style of a table says of some of its cells and of their texts.
-struct CCellLook {
-    CParagraphProperties paragraph;
-    CRunProperties run;
-    /// Of the parts alone.
-    CTableCellProperties cell;
-    /// From 1 on.
-    std::size_t number = 0;
-};
-
 class CPropertyResolver {
 public:
     /// Both must outlive it.
     CPropertyResolver(const IStyles& styles, const CNumbering& numbering);
 
     /// The numbering is that of all layers; `GetNumberingLevel` knows what it means. The style is there, too, when the
-    /// paragraph names none. `look`: of the cell that holds it; null outside of tables.
-    CParagraphProperties ResolveParagraphProperties(const CParagraphProperties& direct,
-                                                    const CCellLook* look = nullptr);
+    /// paragraph names none.
+    CParagraphProperties ResolveParagraphProperties(const CParagraphProperties& direct);
     /// `direct` may be null. `paragraph`: as it stands in the document, not resolved. For the paragraph's end pass its
     /// own `run`. Places in the theme are resolved to names of fonts.
-    CRunProperties ResolveRunProperties(const CRunProperties* direct, const CParagraphProperties& paragraph,
-                                        const CCellLook* look = nullptr);
+    CRunProperties ResolveRunProperties(const CRunProperties* direct, const CParagraphProperties& paragraph);
     /// Where no style and no run says anything.
     const CRunProperties& GetDefaultRunProperties() const { return styles_.GetDefaultRunProperties(); }
 
     CTableProperties ResolveTableProperties(const CTableProperties& direct);
-    /// `table`: as resolved. `parts`: those of `TablePart` that the cell stands in. Stays as long as the resolver.
-    const CCellLook& GetCellLook(const CTableProperties& table, std::uint32_t parts);
     // `direct` may be null. `table`: as resolved.
     CTableRowProperties ResolveRowProperties(const CTableRowProperties* direct, const CTableProperties& table);
-    CTableCellProperties ResolveCellProperties(const CTableCellProperties* direct, const CTableProperties& table,
-                                               const CCellLook* look = nullptr);
+    CTableCellProperties ResolveCellProperties(const CTableCellProperties* direct, const CTableProperties& table);
 
     /// Null for a paragraph that is in no list. Level overrides don't change it; see `CNumberingInstance`.
     const CLevel* GetNumberingLevel(const std::optional<CNumberingProperties>& numbering) const;
@@ -92,12 +60,8 @@ private:
     Cache<CTableProperties> tables_;
     Cache<CTableRowProperties> rows_;
     Cache<CTableCellProperties> cells_;
-    /// For each part, and where it stands, what styles say of it.
-    std::map<std::uint32_t, Cache<CCellLook>> look_layers_;
-    /// By the style and the parts.
-    std::map<std::pair<std::u16string, std::uint32_t>, CCellLook> looks_;
-    /// By the styles of paragraph and run and the look of the cell: a few of them serve most of a text.
-    std::map<std::tuple<std::u16string, std::u16string, std::size_t>, CRunProperties> merged_runs_;
+    /// By the styles of paragraph and run: a few pairs serve most of a text.
+    std::map<std::pair<std::u16string, std::u16string>, CRunProperties> merged_runs_;
 };
 
 } // namespace QV::OOXML::Word

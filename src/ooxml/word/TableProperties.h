@@ -20,16 +20,6 @@ struct CTableWidth {
     bool has_sign = false;
 };
 
-/// Which parts of its style a table shows, in the numbers of the file.
-enum TableLook : std::uint32_t {
-    ShowsFirstRow = 0x20,
-    ShowsLastRow = 0x40,
-    ShowsFirstColumn = 0x80,
-    ShowsLastColumn = 0x100,
-    HidesRowBands = 0x200,
-    HidesColumnBands = 0x400,
-};
-
 struct CTableProperties {
     std::optional<std::u16string> style;
     std::optional<TableAlignment> alignment;
@@ -45,8 +35,6 @@ struct CTableProperties {
     std::optional<CBorder> left_border, right_border, top_border, bottom_border;
     std::optional<CBorder> inside_horizontal_border, inside_vertical_border;
     std::optional<CShading> shading;
-    /// Of `TableLook`.
-    std::optional<std::uint32_t> look;
 
     static auto GetMembers()
     {
@@ -55,7 +43,7 @@ struct CTableProperties {
                           &C::left_margin, &C::right_margin, &C::top_margin, &C::bottom_margin, &C::width,
                           Whole(&C::left_border), Whole(&C::right_border), Whole(&C::top_border),
                           Whole(&C::bottom_border), Whole(&C::inside_horizontal_border),
-                          Whole(&C::inside_vertical_border), Whole(&C::shading), &C::look);
+                          Whole(&C::inside_vertical_border), Whole(&C::shading));
     }
 };
 
@@ -88,8 +76,6 @@ struct CTableCellProperties {
     /// It is one with the cell above.
     std::optional<bool> joins_above;
     std::optional<CBorder> left_border, right_border, top_border, bottom_border;
-    /// Between the cells that a part of a style holds.
-    std::optional<CBorder> inside_horizontal_border, inside_vertical_border;
     std::optional<CShading> shading;
 
     static auto GetMembers()

@@ -60,24 +60,14 @@ void ReadBorders(T& properties, const XML::Node& element)
         {u"end", [](auto& target, auto& side) { target.right_border = ReadBorder(side); }},
         {u"top", [](auto& target, auto& side) { target.top_border = ReadBorder(side); }},
         {u"bottom", [](auto& target, auto& side) { target.bottom_border = ReadBorder(side); }},
-        {u"insideH", [](auto& target, auto& side) { target.inside_horizontal_border = ReadBorder(side); }},
-        {u"insideV", [](auto& target, auto& side) { target.inside_vertical_border = ReadBorder(side); }},
     };
     ReadProperties(properties, &element, MainNamespace, sides);
 }
 
-/// Newer files say each part by its name, older ones all in one number.
-std::uint32_t ReadLook(const XML::Node& element)
-{
-    if (const auto number = GetAttribute(&element, u"val")) return ParseHexNumber(*number);
-    constexpr std::pair<std::u16string_view, TableLook> names[] = {
-        {u"firstRow", ShowsFirstRow},     {u"lastRow", ShowsLastRow},  {u"firstColumn", ShowsFirstColumn},
-        {u"lastColumn", ShowsLastColumn}, {u"noHBand", HidesRowBands}, {u"noVBand", HidesColumnBands}};
-    std::uint32_t look = 0;
-    for (const auto& [name, part] : names)
-        if (IsTrueValue(GetAttribute(&element, name).value_or(u""))) look |= part;
-    return look;
-}
+const SPropertyReader<CTableProperties> inside_borders[] = {
+    {u"insideH", [](auto& table, auto& element) { table.inside_horizontal_border = ReadBorder(element); }},
+    {u"insideV", [](auto& table, auto& element) { table.inside_vertical_border = ReadBorder(element); }},
+};
 
 const SPropertyReader<CTableProperties> table_properties[] = {
     {u"tblStyle",
@@ -93,8 +83,11 @@ const SPropertyReader<CTableProperties> table_properties[] = {
     {u"tblCellSpacing", [](auto& table, auto& element) { table.cell_spacing = GetPoints(element); }},
     {u"tblCellMar", [](auto& table, auto& element) { ReadMargins(table, element); }},
     {u"tblW", [](auto& table, auto& element) { table.width = GetWidth(element); }},
-    {u"tblBorders", [](auto& table, auto& element) { ReadBorders(table, element); }},
-    {u"tblLook", [](auto& table, auto& element) { table.look = ReadLook(element); }},
+    {u"tblBorders",
+     [](auto& table, auto& element) {
+         ReadBorders(table, element);
+         ReadProperties(table, &element, MainNamespace, inside_borders);
+     }},
     {u"shd", [](auto& table, auto& element) { table.shading = ReadShading(element); }},
 };
 

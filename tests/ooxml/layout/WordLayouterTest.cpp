@@ -640,31 +640,6 @@ TEST(WordLayouter, CellsShowTheirTextAtTheHeightThatTheyName)
     EXPECT_NEAR(texts.at(2).place.y - texts.at(0).place.y, 100, 0.05);
 }
 
-TEST(WordLayouter, TextsInTablesLookAsTheStyleOfTheTableWants)
-{
-    const std::string style =
-        "<w:docDefaults><w:pPrDefault><w:pPr><w:spacing w:after=\"400\"/></w:pPr></w:pPrDefault></w:docDefaults>"
-        "<w:style w:type=\"table\" w:styleId=\"Base\"><w:pPr><w:spacing w:after=\"0\"/></w:pPr></w:style>"
-        "<w:style w:type=\"table\" w:styleId=\"Grid\"><w:basedOn w:val=\"Base\"/><w:tblStylePr w:type=\"firstRow\">"
-        "<w:pPr><w:jc w:val=\"right\"/></w:pPr></w:tblStylePr><w:tblStylePr w:type=\"band2Horz\"><w:pPr>"
-        "<w:spacing w:before=\"200\"/></w:pPr></w:tblStylePr></w:style>";
-    const std::string row = "<w:tr><w:tc>" + MakeStyled("", Write("word")) + "</w:tc></w:tr>";
-    const auto layout = [&](const std::string& look) {
-        COfficeFile file =
-            MakeWordFile("<w:tbl><w:tblPr><w:tblStyle w:val=\"Grid\"/>" + look +
-                         "</w:tblPr><w:tblGrid><w:gridCol w:w=\"2000\"/></w:tblGrid>" + row + row + row + "</w:tbl>");
-        file.AddRelated("s", "styles", "styles.xml", MakeRoot("w:styles", style));
-        return CPages(file).GetTexts();
-    };
-    const auto plain = layout(""), striped = layout("<w:tblLook w:val=\"0420\"/>");
-    EXPECT_NEAR(plain.at(1).place.y - plain.at(0).place.y, 13.8, 0.05);
-    EXPECT_GT(striped.at(0).place.x, plain.at(0).place.x + 50);
-    EXPECT_NEAR(striped.at(1).place.x, plain.at(1).place.x, 0.01);
-    // The first row isn't counted.
-    EXPECT_NEAR(striped.at(1).place.y - striped.at(0).place.y, 13.8, 0.05);
-    EXPECT_NEAR(striped.at(2).place.y - striped.at(1).place.y, 23.8, 0.05);
-}
-
 TEST(WordLayouter, HeadsOfTablesStandOnEachPage)
 {
     const auto row = [](const std::string& properties, const std::string& content) {
