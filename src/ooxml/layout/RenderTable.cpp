@@ -109,18 +109,6 @@ void CRenderTable::Paint(CDrawingContext& context, const qv_point& origin) const
     PaintBorders(context, origin);
 }
 
-/// From the top of the row.
-static double GetContentTop(const CRenderTableRow& row, const CRenderTableCell& cell)
-{
-    const double top = row.top_rule + cell.margins.top;
-    const double free = std::max(0.0, row.GetHeight() - top - cell.content.GetLowest() - cell.margins.bottom);
-    switch (cell.properties.vertical_alignment.value_or(Word::CellVerticalAlignment::Top)) {
-    case Word::CellVerticalAlignment::Center: return top + free / 2;
-    case Word::CellVerticalAlignment::Bottom: return top + free;
-    default: return top;
-    }
-}
-
 void CRenderTable::PaintCells(CDrawingContext& context, const qv_point& origin, const CRenderTableRow& row) const
 {
     for (const CRenderTableCell& cell : row.cells) {
@@ -128,7 +116,7 @@ void CRenderTable::PaintCells(CDrawingContext& context, const qv_point& origin, 
         const qv_rect area{origin.x + x, origin.y, frame_->GetSpanWidth(cell.column, cell.span), row.GetHeight()};
         if (const auto fill = GetCellFill(cell.properties, frame_->properties)) context.FillRect(area, *fill);
         const std::optional<qv_rect> outer = context.SetCell(area);
-        cell.content.Paint(context, {area.x + cell.margins.left, area.y + GetContentTop(row, cell)});
+        cell.content.Paint(context, {area.x + cell.margins.left, area.y + row.top_rule + cell.margins.top});
         context.SetCell(outer);
     }
 }

@@ -628,18 +628,6 @@ TEST(WordLayouter, ParagraphsAndTablesMayBeginAtTheRight)
     EXPECT_NEAR(cells.at(1).place.x, 540 - 150 + 5.75, 0.05);
 }
 
-TEST(WordLayouter, CellsShowTheirTextAtTheHeightThatTheyName)
-{
-    const auto cell = [](const std::string& place) {
-        return "<w:tc><w:tcPr><w:vAlign w:val=\"" + place + "\"/></w:tcPr>" + MakeStyled("", Write("word")) + "</w:tc>";
-    };
-    const auto texts = CPages(MakeWordFile("<w:tbl><w:tr><w:trPr><w:trHeight w:val=\"2276\"/></w:trPr>" + cell("top") +
-                                           cell("center") + cell("bottom") + "</w:tr></w:tbl>"))
-                           .GetTexts();
-    EXPECT_NEAR(texts.at(1).place.y - texts.at(0).place.y, 50, 0.05);
-    EXPECT_NEAR(texts.at(2).place.y - texts.at(0).place.y, 100, 0.05);
-}
-
 TEST(WordLayouter, HeadsOfTablesStandOnEachPage)
 {
     const auto row = [](const std::string& properties, const std::string& content) {
