@@ -34,7 +34,7 @@ static double GetLength(const std::optional<std::int32_t>& twips, const std::opt
     return std::clamp(twips ? *twips * Twip : hundredths.value_or(0) * 0.01 * unit, -Longest, Longest);
 }
 
-static void SetSpacing(CParagraphAttributes& target, const Word::CSpacingBetweenLines& spacing, bool is_listed)
+static void SetSpacing(CParagraphAttributes& target, const Word::CSpacingBetweenLines& spacing)
 {
     // Lines without a height would stand on each other.
     if (spacing.line && *spacing.line > 0) {
@@ -46,13 +46,6 @@ static void SetSpacing(CParagraphAttributes& target, const Word::CSpacingBetween
     constexpr double usual_line = 12;
     target.space_before = std::max(0.0, GetLength(spacing.before, spacing.before_lines, usual_line));
     target.space_after = std::max(0.0, GetLength(spacing.after, spacing.after_lines, usual_line));
-    // As web pages have it, which also keep the items of a list together.
-    constexpr double automatic = 14;
-    const bool is_automatic_above = spacing.before_autospacing.value_or(false);
-    const bool is_automatic_below = spacing.after_autospacing.value_or(false);
-    if (is_automatic_above) target.space_before = automatic;
-    if (is_automatic_below) target.space_after = automatic;
-    if (is_listed && (is_automatic_above || is_automatic_below)) target.is_close_to_own_kind = true;
 }
 
 static void SetIndents(CParagraphAttributes& target, const Word::CIndentation& indentation, double letter)
@@ -72,7 +65,7 @@ CParagraphAttributes::CParagraphAttributes(const Word::CParagraphProperties& pro
       keeps_next(properties.keep_next.value_or(false)),
       is_right_to_left(properties.right_to_left.value_or(false))
 {
-    if (properties.spacing) SetSpacing(*this, *properties.spacing, properties.numbering.has_value());
+    if (properties.spacing) SetSpacing(*this, *properties.spacing);
     if (properties.indentation) SetIndents(*this, *properties.indentation, letter_size);
     if (const auto& borders = properties.borders) {
         top = MakeBorder(borders->top);

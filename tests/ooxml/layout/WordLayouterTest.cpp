@@ -45,8 +45,6 @@ TEST(WordLayouter, ParagraphsOfOneKindMayStandCloseTogether)
     EXPECT_NEAR(get_space(space + close, space + close), 0, 0.05);
     EXPECT_NEAR(get_space(space + close, space), 10, 0.05);
     EXPECT_NEAR(get_space("<w:pStyle w:val=\"A\"/>" + space + close, space + close), 20, 0.05);
-    // As web pages have it.
-    EXPECT_NEAR(get_space("<w:spacing w:after=\"100\" w:afterAutospacing=\"1\"/>", ""), 14, 0.05);
 }
 
 TEST(WordLayouter, ColumnsFillOneAfterTheOther)
