@@ -198,11 +198,10 @@ CAttributedText::SHeight CAttributedText::GetHeight(std::uint32_t first, std::ui
     for (std::size_t index = FindRun(first); index < runs_.size() && runs_[index].start < end; ++index) {
         const CTextRun& run = runs_[index];
         if (run.kind == RunKind::InlineImage) height.ascent = std::max(height.ascent, GetImageHeight(*run.image));
-        // A line is as high as if nothing were raised. What fonts want between lines belongs to them: some say most of
-        // their height so.
+        if (run.attributes->vertical_alignment == RunVerticalAlignment::Baseline) continue;
+        // A line is as high as if nothing were raised.
         const auto metrics = run.attributes->font->GetMetrics();
-        const double above = metrics->GetAscent() + std::max(0.0, metrics->GetLineGap());
-        height.ascent = std::max(height.ascent, above * run.attributes->font_size);
+        height.ascent = std::max(height.ascent, metrics->GetAscent() * run.attributes->font_size);
         height.descent = std::max(height.descent, metrics->GetDescent() * run.attributes->font_size);
     }
     return height;

@@ -45,7 +45,7 @@ struct CParagraphAttributes {
     Word::Justification alignment = Word::Justification::Left;
     Word::LineRule line_rule = Word::LineRule::Auto;
     /// A multiple of the line's own height, or points; see `line_rule`.
-    double line_spacing = 1;
+    double line_spacing = 1.2;
     double space_before = 0, space_after = 0;
     /// They don't count beside a paragraph of the same style.
     bool is_close_to_own_kind = false;

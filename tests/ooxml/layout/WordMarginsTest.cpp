@@ -67,7 +67,7 @@ TEST(WordMargins, WhatLeavesNoRoomForTheTextIsCut)
 
 TEST(WordMargins, HeadersTakeTheRoomThatFootersLeave)
 {
-    const std::string high = "<w:drawing><wp:inline><wp:extent cx=\"1270000\" cy=\"4191000\"/></wp:inline></w:drawing>";
+    const std::string high = "<w:drawing><wp:inline><wp:extent cx=\"1270000\" cy=\"3810000\"/></wp:inline></w:drawing>";
     const CPages pages = LayoutWithMargins(MakeStyled("", Write("text")),
                                            Repeat(1, "head") + MakeStyled("", high + Write("a")), "<w:p/>");
     EXPECT_EQ(pages.Join(), u"head|a|text|");
