@@ -179,7 +179,7 @@ TEST_F(WebPageTest, PagesEndWhereTheHostWants)
     Import(lines);
     EXPECT_EQ(document->GetPageCount(), 2u);
     loader.most = 100;
-    Import("<p>Title<p style='break-before: page'>next" + lines);
+    Import("<p>Title<p style='page-break-before:always'>next" + lines);
     EXPECT_EQ(GetText(2), "Title");
     EXPECT_EQ(GetText(3).substr(0, 4), "next");
 }

@@ -195,12 +195,6 @@ void CContentWalk::CloseBox()
     qv_size size = box->Finish();
     const double room = boxes_.back()->GetFullWidth();
     size.width += std::min(GetWordGap(*element, room), std::max(room - size.width, 0.0));
-    // Pictures that want to stand below each other may stand side by side as long as that leaves room for text.
-    const bool clears = box->GetStyle()->Clears(FloatSide::Left) || box->GetStyle()->Clears(FloatSide::Right);
-    if (clears && element->IsBlockDisplay() && boxes_.back()->GetAvailableWidth() - size.width < room / 2) {
-        FlushLine(*boxes_.back(), true);
-        boxes_.back()->ClearFloats(*element->GetStyle());
-    }
     boxes_.back()->AddFragment(
         MakeRef<CContentFragment>(PlacedObjectPtr(box), element->GetStylePtr(), GetAnchor(), size));
 }

@@ -95,7 +95,6 @@ public:
         if (parent && parent->GetElementKind() >= ElementKind::TableBody &&
             parent->GetElementKind() <= ElementKind::TableFoot)
             Set("background-color", "inherit");
-        SetSize("height", element_.GetAttribute(u"height"));
         CEntity* table = FindTable(element_);
         if (table && GetRules(*table) == Rules::Rows) {
             const std::string color = GetColorText(*table, u"bordercolor");

@@ -55,8 +55,8 @@ void ApplyWord(Declaration& declaration)
 template<auto Field>
 void ApplyPageBreak(Declaration& declaration)
 {
-    // A page on the left or on the right is a new page, too. "page" is the younger word for "always".
-    if (declaration.reader.IsAlignKeyword() || Ascii::ToLower(declaration.reader.GetText()) == "page")
+    // A page on the left or on the right is a new page, too.
+    if (declaration.reader.IsAlignKeyword())
         declaration.Set(Field, PageBreak::Always);
     else
         ApplyWord<Field, Group::PageBreak, Word::Auto>(declaration);
@@ -237,8 +237,6 @@ Handler FindHandler(const std::string& name)
         {"border-collapse", ApplyCollapse},
         {"bottom", ApplySide<&BoxFields::offsets, Bottom, ReadOffset>},
         {"box-sizing", ApplyBoxSizing},
-        {"break-after", ApplyPageBreak<&BoxFields::break_after>},
-        {"break-before", ApplyPageBreak<&BoxFields::break_before>},
         {"clear", ApplyClear},
         {"color", ApplyColor},
         {"direction", ApplyDirection},
