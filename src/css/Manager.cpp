@@ -31,32 +31,14 @@ void CManager::AddStylesheetText(std::string_view text)
     if (!text.empty()) AddStylesheet(MakeRef<CStylesheet>(text));
 }
 
-static bool SaysSo(const SRule& rule, std::string_view name, std::string_view value)
-{
-    return std::ranges::any_of(rule.declarations, [&](const SDeclaration& declaration) {
-        return declaration.name == name && Ascii::ToLower(declaration.value) == value;
-    });
-}
-
-template<class Test>
-bool CManager::HasRule(Test test) const
-{
-    return std::ranges::any_of(sheets_,
-                               [&](const auto& sheet) { return std::ranges::any_of(sheet->GetRules(), test); });
-}
-
 bool CManager::HasDeclaration(std::string_view name, std::string_view value) const
 {
-    return HasRule([&](const SRule& rule) { return SaysSo(rule, name, value); });
-}
-
-bool CManager::HasUniversalDeclaration(std::string_view name, std::string_view value) const
-{
-    const auto is_universal = [](const SSelector& selector) {
-        return selector.text.substr(0, selector.text.find_last_not_of(" \t\r\n") + 1) == "*";
+    const auto says_so = [&](const SDeclaration& declaration) {
+        return declaration.name == name && Ascii::ToLower(declaration.value) == value;
     };
-    return HasRule([&](const SRule& rule) {
-        return std::ranges::any_of(rule.selectors, is_universal) && SaysSo(rule, name, value);
+    return std::ranges::any_of(sheets_, [&](const auto& sheet) {
+        return std::ranges::any_of(sheet->GetRules(),
+                                   [&](const SRule& rule) { return std::ranges::any_of(rule.declarations, says_so); });
     });
 }
 

@@ -41,8 +41,6 @@ public:
 
     /// Whether any rule says so, for whatever elements.
     bool HasDeclaration(std::string_view name, std::string_view value) const;
-    /// The same, for all elements at once. Such rules are not applied to each of them.
-    bool HasUniversalDeclaration(std::string_view name, std::string_view value) const;
 
     /// The file of a font that a sheet brings along, in the style that is nearest; null when none has that name. The
     /// pointer stays valid until the next sheet is added.
@@ -64,8 +62,6 @@ private:
     };
     using Index = std::unordered_map<std::string, std::vector<SEntry>, STextHash, std::equal_to<>>;
 
-    template<class Test>
-    bool HasRule(Test test) const;
     void FileRule(const SRule& rule, std::uint32_t order);
     /// All that hold for the element, in their order.
     void CollectMatches(INodeStyler& node);

@@ -66,12 +66,10 @@ double CXHTMLBlock::GetShift() const
 
 double CXHTMLBlock::GetExtent() const
 {
-    const double inner = GetOuterWidth() - GetLeftInset() - GetRightInset();
     double extent = 0;
     for (const BoxPtr& child : children_) {
         if (const CXHTMLLine* line = AsLine(child)) {
-            // Beside it stands what floats there, and in the lines before.
-            extent = std::max(extent, line->GetUsedWidth() + std::max(inner - line->GetAvailableWidth(), 0.0));
+            extent = std::max(extent, line->GetUsedWidth() + line->GetFloatWidth());
         } else if (const CXHTMLBlock* block = AsBlock(child)) {
             const bool has_width = block->role_ != Role::Rule && !IsNearZero(block->style_->GetWidth(0));
             const double insets = block->GetLeftInset() + block->GetRightInset();
@@ -182,9 +180,9 @@ void CXHTMLBlock::Arrange(double x, SFlow& flow)
         flow.margin = std::max(flow.margin - more, 0.0);
     }
     if (bottom.IsThick()) flow.y += std::exchange(flow.margin, 0) + bottom.padding;
-    // What has no height isn't drawn, but lines may be made of a border alone, and floats hang out of their block.
+    // What has no height isn't drawn, but lines may be made of a border alone.
     constexpr double least_seen = 0.01;
-    flow.y = std::max(flow.y, *start + least_seen);
+    if (is_hollow_) flow.y = std::max(flow.y, *start + least_seen);
     SetRect({x + left - padding_left, *start - top.padding, full_width, flow.y - *start + top.padding});
     flow.y += bottom.border;
     flow.margin = std::max(flow.margin, bottom.margin);
@@ -199,25 +197,18 @@ std::optional<double> CXHTMLBlock::ArrangeChild(CBoxObject& child, double x, dou
         last_baseline_ = block.last_baseline_;
         return block.GetRect().y - block.style_->GetBorderTopWidth();
     }
-    return ArrangeLine(static_cast<CXHTMLLine&>(child), x, width, flow);
-}
-
-std::optional<double> CXHTMLBlock::ArrangeLine(CXHTMLLine& line, double x, double width, SFlow& flow)
-{
-    const double top = flow.y + flow.margin, float_height = line.GetFloatHeight();
-    double height = line.GetHeight();
-    if (line.Clears(FloatSide::Left)) height = std::max(height, flow.left_bottom - top);
-    if (line.Clears(FloatSide::Right)) height = std::max(height, flow.right_bottom - top);
-    line.SetRect({x, top, width, height});
-    if (float_height > 0) {
-        flow.left_bottom = std::max(flow.left_bottom, top + line.GetFloatHeight(FloatSide::Left));
-        flow.right_bottom = std::max(flow.right_bottom, top + line.GetFloatHeight(FloatSide::Right));
+    auto& line = static_cast<CXHTMLLine&>(child);
+    const double height = line.GetHeight();
+    if (height <= 0) {
+        // Nothing but anchors.
+        line.SetRect({x, flow.y + flow.margin, width, 0});
+        return std::nullopt;
     }
-    // Nothing but anchors, or floats that others stand beside.
-    if (height <= 0) return float_height > 0 ? std::optional(top) : std::nullopt;
-    flow.margin = 0;
+    const double top = flow.y += std::exchange(flow.margin, 0);
+    line.SetRect({x, top, width, height});
     last_baseline_ = top + line.GetBaseline();
-    flow.y = top + height;
+    flow.float_bottom = std::max(flow.float_bottom, top + line.GetFloatHeight());
+    flow.y += height;
     return top;
 }
 
@@ -245,9 +236,7 @@ PlaceState CXHTMLBlock::Render(Content::CRichCollection& target, const qv_point&
         // doesn't.
         // A page break keeps its turn.
         const CXHTMLBlock* block = AsBlock(child);
-        const CXHTMLLine* line = AsLine(child);
-        const auto is_shown = [&] { return (block && block->HasPageBreak()) || (line && line->GetFloatHeight() > 0); };
-        if (child->GetRect().height <= 0 && !is_shown()) {
+        if (child->GetRect().height <= 0 && !(block && block->HasPageBreak())) {
             hidden = std::min(hidden, next_);
             continue;
         }
@@ -281,8 +270,7 @@ PlaceState CXHTMLBlock::RenderChild(Content::CRichCollection& target, const qv_p
     CXHTMLBlock* block = child.GetObjectType() == ObjectType::Block ? static_cast<CXHTMLBlock*>(&child) : nullptr;
     const double outer_top = block ? top - block->style_->GetBorderTopWidth() : top;
     const bool is_started = child.GetState() == PlaceState::Part;
-    const bool is_shown = height > 0 || (!block && static_cast<CXHTMLLine&>(child).GetFloatHeight() > 0);
-    if (!is_started && is_shown && top >= page.GetEnd() - GeometryTolerance) {
+    if (!is_started && height > 0 && top >= page.GetEnd() - GeometryTolerance) {
         page.EndAt(outer_top);
         return PlaceState::None;
     }
@@ -321,7 +309,6 @@ PlaceState CXHTMLBlock::RenderBlock(Content::CRichCollection& target, const qv_p
     CDecorBox box{block.GetRect(), block.style_, index, block.anchor_, block.GetRect().height > 0};
     box.box.x += place.x;
     box.box.y += place.y;
-    box.index = page.GetGround(index, box.box.y);
     const double end = box.box.GetMaxY() + block.style_->GetBorderBottomWidth();
     const std::uint32_t edges = ClipBoxToArea(box.box, page.area);
     const bool is_decorated = HasDecoration(*block.style_, false, false);

@@ -74,10 +74,7 @@ public:
         double y = 0;
         /// The largest of the margins that meet here; the next line comes that much lower.
         double margin = 0;
-        /// The end of what floats.
-        double left_bottom = 0, right_bottom = 0;
-
-        double GetFloatBottom() const { return std::max(left_bottom, right_bottom); }
+        double float_bottom = 0;
     };
     /// Gives all lines and blocks their rectangles, from `x` and `flow.y` on.
     void Arrange(double x, SFlow& flow);
@@ -109,7 +106,6 @@ private:
     void JoinMarkers();
     /// Where it begins, with its border; nothing when it shows nothing.
     std::optional<double> ArrangeChild(CBoxObject& child, double x, double width, SFlow& flow);
-    std::optional<double> ArrangeLine(CXHTMLLine& line, double x, double width, SFlow& flow);
     PlaceState RenderChild(Content::CRichCollection& target, const qv_point& origin, SPageArea& page, double& bottom,
                            CBoxObject& child);
     PlaceState RenderBlock(Content::CRichCollection& target, const qv_point& origin, SPageArea& page, double& bottom,

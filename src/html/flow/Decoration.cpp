@@ -30,6 +30,21 @@ bool PaintsItself(const IStyle& style, bool ignore_borders)
     return HasBackground(style) || (!ignore_borders && style.HasBorder());
 }
 
+double GetLightness(const CColorValue& color)
+{
+    const CColorValue rgb = color.ToRGB();
+    return 0.3 * rgb.GetFloats()[0] + 0.59 * rgb.GetFloats()[1] + 0.11 * rgb.GetFloats()[2];
+}
+
+/// Floating blocks stand in the text around them, without a box, but light letters, as in menus, need their dark
+/// ground.
+bool IsDarkGround(const IStyle& block, const IStyle& text)
+{
+    const bool is_block = block.GetDisplay() == Display::Block || block.GetDisplay() == Display::ListItem;
+    return is_block && block.GetFloat() != FloatSide::None && block.GetBackgroundColor().ToRGBA().GetFloats()[3] > 0 &&
+           GetLightness(text.GetColor()) > GetLightness(block.GetBackgroundColor());
+}
+
 /// The inline element around this one; null for blocks, and for what is a box by itself.
 const IStyle* GetInlineParent(const IStyle& style)
 {
@@ -38,7 +53,7 @@ const IStyle* GetInlineParent(const IStyle& style)
         return any.GetDisplay() == Display::Inline && any.GetFloat() == FloatSide::None && !is_positioned;
     };
     const IStyle* parent = is_inline(style) ? style.GetParent() : nullptr;
-    return parent && is_inline(*parent) ? parent : nullptr;
+    return parent && (is_inline(*parent) || IsDarkGround(*parent, style)) ? parent : nullptr;
 }
 
 /// The style and those of the inline elements around it that paint something, from outside.

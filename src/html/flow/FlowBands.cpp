@@ -33,14 +33,6 @@ void CFlowBands::MoveTo(double y)
     std::erase_if(floats_, [&](const Float& floating) { return floating.bottom <= y + GeometryTolerance; });
 }
 
-double CFlowBands::GetBottom(bool left, bool right) const
-{
-    double bottom = 0;
-    for (const Float& floating : floats_)
-        if (floating.is_left ? left : right) bottom = std::max(bottom, floating.bottom);
-    return bottom;
-}
-
 double CFlowBands::GetNextBottom() const
 {
     return std::ranges::min(floats_, {}, &Float::bottom).bottom;

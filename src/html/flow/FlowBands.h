@@ -30,8 +30,6 @@ public:
     void AddFloat(bool is_left, double width, double bottom);
     /// Below `y` those that end there no longer count.
     void MoveTo(double y);
-    /// Where all of these sides have ended.
-    double GetBottom(bool left, bool right) const;
     /// Of the float that ends first. There has to be one.
     double GetNextBottom() const;
 

@@ -69,12 +69,11 @@ double CXHTMLLine::GetFloatWidth() const
     return width;
 }
 
-double CXHTMLLine::GetFloatHeight(FloatSide side) const
+double CXHTMLLine::GetFloatHeight() const
 {
     double height = 0;
     for (const auto& item : items_)
-        if (item && item->IsFloating() && (side == FloatSide::None || item->GetStyle()->GetFloat() == side))
-            height = std::max(height, item->GetRect().height);
+        if (item && item->IsFloating()) height = std::max(height, item->GetRect().height);
     return height;
 }
 
@@ -82,7 +81,7 @@ double CXHTMLLine::GetHeight() const
 {
     const double baseline = GetBaseline();
     const double height = std::max(baseline + std::max(text_height_ - text_above_, below_), least_height_);
-    return height > 0 || is_loose_ ? height : GetFloatHeight();
+    return height > 0 ? height : GetFloatHeight();
 }
 
 void CXHTMLLine::LimitWidth(double width)

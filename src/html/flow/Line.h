@@ -25,21 +25,15 @@ public:
     double GetAvailableWidth() const { return available_; }
     double GetUsedWidth() const { return is_squeezed_ ? std::min(used_, available_) : used_; }
     double GetFloatWidth() const;
-    /// Of what floats at one side, or at any.
-    double GetFloatHeight(FloatSide side = FloatSide::None) const;
+    double GetFloatHeight() const;
     double GetBaseline() const { return std::max(text_above_, above_); }
-    /// Of a line with nothing but floats the height of these, unless it is loose.
+    /// Of a line with nothing but floats the height of these.
     double GetHeight() const;
     void SetMinHeight(double height) { least_height_ = std::max(least_height_, height); }
     /// It ended because it was full, so that it can be justified.
     void MarkWrapped() { is_wrapped_ = true; }
     /// Its blanks give way to the rest.
     void MarkSqueezed() { is_squeezed_ = true; }
-    /// Something follows that may stand beside its floats.
-    void MarkLoose() { is_loose_ = true; }
-    /// It only reaches down to where the floats of these sides end.
-    void MarkClearing(bool left, bool right) { clears_left_ = left, clears_right_ = right; }
-    bool Clears(FloatSide side) const { return side == FloatSide::Left ? clears_left_ : clears_right_; }
     /// What floats at the right moves along.
     void LimitWidth(double width);
 
@@ -70,8 +64,6 @@ private:
     bool is_wrapped_ = false;
     bool is_squeezed_ = false;
     bool has_content_ = false;
-    bool is_loose_ = false;
-    bool clears_left_ = false, clears_right_ = false;
 };
 
 using LinePtr = ISmartPtr<CXHTMLLine>;

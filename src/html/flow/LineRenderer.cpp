@@ -197,8 +197,7 @@ void CLineRenderer::AddArea(const CXHTMLTextItem& item)
                       item.GetStylePtr(),
                       index_,
                       item.GetAnchor(),
-                      // Places that links lead to have no look.
-                      !part.IsEmpty() || part.flags != 0,
+                      true,
                       part.flags});
 }
 
@@ -253,7 +252,6 @@ void CLineRenderer::RenderImage(CXHTMLImageItem& item)
     }
     item.MarkDone();
     if (box.width <= 0 || box.height <= 0) return;
-    if (item.IsFloating()) page_.AddFloat(target_.GetCount(), box);
     DrawPicture(target_, item.GetImage(), box);
     const double left = style.GetPaddingLeft(reference), top = style.GetPaddingTop(reference);
     box = {box.x - left, box.y - top, box.width + left + style.GetPaddingRight(reference),
@@ -291,10 +289,7 @@ void CLineRenderer::RenderObject(CContextItem& item)
         return item.MarkDone();
     }
     const double x = item.IsFloating() ? place_.x + item.GetRect().x : GetLeft(x_, item.GetRect().width);
-    const std::uint32_t index = target_.GetCount();
     const PlaceState state = item.GetObject().Place(target_, {x, place_.y + GetTop(item)}, page_);
-    if (item.IsFloating() && state != PlaceState::None)
-        page_.AddFloat(index, {x, place_.y, item.GetRect().width, item.GetRect().height});
     if (state == PlaceState::None) return;
     item.SetState(state);
     if (!item.GetAnchor()) return;

@@ -24,7 +24,7 @@ double GetRoom(const IStyle& style, double width, bool is_box)
 {
     if (!is_box) return width;
     const double room = width - style.GetLeftInset(width) - style.GetRightInset(width);
-    const double specified = style.GetWidth(width);
+    const double specified = style.GetWidth(room);
     // As for blocks, nothing is wider than there is room for.
     const double used = specified > 0 && (specified < room || room <= 0) ? specified : room;
     return std::min(used, style.GetMaxWidth(room).value_or(used));
@@ -63,13 +63,13 @@ void CXHTMLPlaceContext::CloseLine(const LinePtr& line)
 {
     GetBlock().Add(line);
     const double height = line->GetHeight();
-    has_lines_ |= height > 0 || line->GetFloatHeight() > 0;
     if (height <= 0) return;
+    has_lines_ = true;
     filling_->y += std::exchange(filling_->margin, 0) + height;
     filling_->bands.MoveTo(filling_->y);
 }
 
-bool CXHTMLPlaceContext::FlushLine(bool break_lines, bool goes_on)
+bool CXHTMLPlaceContext::FlushLine(bool break_lines)
 {
     if (filling_->pending.empty()) return false;
     std::vector<FragmentPtr> fragments = std::exchange(filling_->pending, {});
@@ -94,7 +94,6 @@ bool CXHTMLPlaceContext::FlushLine(bool break_lines, bool goes_on)
             if (result == Wrapped) line->MarkWrapped();
             if (breaker.IsSqueezed()) line->MarkSqueezed();
             filling_->marker_width = 0;
-            if (goes_on && result == Finished && line->IsEmpty()) line->MarkLoose();
         }
         CloseLine(line);
         has_lines = true;
@@ -125,20 +124,6 @@ void CXHTMLPlaceContext::AddPieces(CXHTMLLine& line, const std::vector<CLineBrea
         else
             line.AddObject(MakeRef<CContextItem>(fragment->GetObject(), style, anchor, fragment->GetSize()));
     }
-}
-
-void CXHTMLPlaceContext::ClearFloats(const IStyle& style)
-{
-    const bool left = style.Clears(FloatSide::Left), right = style.Clears(FloatSide::Right);
-    const double bottom = filling_->bands.GetBottom(left, right);
-    if (bottom <= 0) return;
-    const LinePtr line = OpenLine();
-    line->MarkClearing(left, right);
-    GetBlock().Add(line);
-    if (bottom <= GetLineTop()) return;
-    filling_->margin = 0;
-    filling_->y = bottom;
-    filling_->bands.MoveTo(bottom);
 }
 
 void CXHTMLPlaceContext::NewLine(double height)
@@ -195,13 +180,7 @@ void CXHTMLPlaceContext::OpenBlock(const StylePtr& style, const AnchorPtr& ancho
     filling_->bands.Open(
         {band.left + block->GetShift() + left, block->GetOuterWidth() - left - block->GetRightInset()});
     filling_->margin = std::max(filling_->margin, style->GetMarginTop(band.width));
-    AddEdge(style->GetPaddingTop(band.width) + style->GetBorderTopWidth());
-}
-
-/// Margins don't meet through borders and paddings.
-void CXHTMLPlaceContext::AddEdge(double width)
-{
-    if (width > 0) filling_->y += std::exchange(filling_->margin, 0) + width;
+    filling_->y += style->GetPaddingTop(band.width) + style->GetBorderTopWidth();
 }
 
 void CXHTMLPlaceContext::CloseBlock()
@@ -210,10 +189,6 @@ void CXHTMLPlaceContext::CloseBlock()
     if (filling_->ignored_blocks) {
         --filling_->ignored_blocks;
     } else if (filling_->blocks.size() > 1) {
-        const IStyle& style = *GetBlock().GetStyle();
-        const double width = GetBlock().GetWidth();
-        AddEdge(style.GetPaddingBottom(width) + style.GetBorderBottomWidth());
-        filling_->margin = std::max(filling_->margin, style.GetMarginBottom(width));
         filling_->blocks.pop_back();
         filling_->bands.Close();
     }
@@ -299,9 +274,8 @@ qv_size CXHTMLPlaceContext::Finish()
     end_margin_ = flow.margin;
     // A margin at the end of a page needs no other page.
     const double margin = root_->IsInBody() ? 0 : flow.margin;
-    size.height = std::max(flow.y + margin, flow.GetFloatBottom());
+    size.height = std::max(flow.y + margin, flow.float_bottom);
     if (is_box_) {
-        size.height = std::max({size.height, style_->GetHeight(0), style_->GetMinHeight(0).value_or(0)});
         size.width += style_->GetLeftInset(full_width_) + style_->GetRightInset(full_width_);
         size.height += style_->GetTopInset(full_width_) + style_->GetBottomInset(full_width_);
     }
@@ -329,14 +303,11 @@ PlaceState CXHTMLPlaceContext::Place(Content::CRichCollection& target, const qv_
     const qv_point content(box.box.x + style_->GetPaddingLeft(full_width_),
                            box.box.y + style_->GetPaddingTop(full_width_));
     double lowest = 0;
-    // What floats around it is no matter of its own blocks.
-    const auto floats = std::exchange(page.floats, std::nullopt);
     const bool is_container = style_->GetPosition() != Position::Static;
     const qv_rect outer = std::exchange(page.container, is_container ? box.box : page.container);
     const PlaceState state = PlaceContent(target, content, page, lowest);
     if (state != PlaceState::None) root_->PassPositioned(box.box, page);
     page.container = outer;
-    page.floats = floats;
     if (state != PlaceState::None && HasDecoration(*style_, false, false)) {
         const std::uint32_t edges = ClipBoxToArea(box.box, page.area);
         DrawBoxDecoration(target, box, &page.layouter, edges, BorderPlace::BelowContent);

@@ -34,10 +34,7 @@ public:
     void AddFragment(const FragmentPtr& fragment) { filling_->pending.push_back(fragment); }
     /// Makes lines of all that is pending; false when that was nothing to be seen. With `break_lines` they end where
     /// the room does.
-    /// `goes_on`: a block follows, which stands beside what floats here.
-    bool FlushLine(bool break_lines, bool goes_on = false);
-    /// What follows stands below what floats at these sides.
-    void ClearFloats(const IStyle& style);
+    bool FlushLine(bool break_lines);
     /// An empty line, so high.
     void NewLine(double height);
     /// The marker of the list item that begins here: before the first line of its content, left of it when `outside`.
@@ -55,8 +52,6 @@ public:
     void AddRule(const StylePtr& style);
 
     double GetAvailableWidth() const { return filling_->bands.GetLine().width; }
-    /// Whatever floats there.
-    double GetFullWidth() const { return filling_->bands.GetBlock().width; }
     double GetBlockWidth() const { return filling_->blocks.back()->GetWidth(); }
     IStyle& GetCurrentBlockStyle() const { return *filling_->blocks.back()->GetStyle(); }
     /// Nothing stands in the current block yet, so that its first line is indented.
@@ -100,7 +95,6 @@ private:
     double GetLineTop() const { return filling_->y + filling_->margin; }
     LinePtr OpenLine() const;
     void CloseLine(const LinePtr& line);
-    void AddEdge(double width);
     void AddPieces(CXHTMLLine& line, const std::vector<CLineBreaker::SPiece>& pieces);
 
     /// What only the filling needs, with the guess where it stands.

@@ -32,27 +32,11 @@ struct SPageArea {
     /// Where the content of this page ends and that of the next one begins. Not set: nothing was left over.
     std::optional<double> cut{};
 
-    /// Where what floats begins among the objects of the page, and how far it reaches down.
-    struct SFloats {
-        std::uint32_t index;
-        double bottom;
-    };
-    std::optional<SFloats> floats{};
     /// What offsets of positioned boxes count from, without borders.
     qv_rect container{};
     /// Takes those that are met; the body of the page shows them above all others.
     std::vector<SPositioned>* positioned = nullptr;
 
-    void AddFloat(std::uint32_t index, const qv_rect& box)
-    {
-        if (!floats || floats->bottom <= box.y) floats = {index, box.GetMaxY()};
-        floats->bottom = std::max(floats->bottom, box.GetMaxY());
-    }
-    /// The place for the ground of a block whose content begins at `index`: below what floats over it.
-    std::uint32_t GetGround(std::uint32_t index, double top) const
-    {
-        return floats && top < floats->bottom ? std::min(index, floats->index) : index;
-    }
     double GetBottom() const { return area.y + area.height; }
     /// Whether the next page has more room for what begins here.
     bool MayWait(double top) const { return layouter.PageHasContent() && top > area.y + GeometryTolerance; }

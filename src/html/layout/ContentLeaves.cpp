@@ -25,7 +25,6 @@ static std::u16string MakeBookPicturePath(std::u16string_view index)
 void CContentWalk::BreakLine(const IStyle& style, CXHTMLPlaceContext& context)
 {
     if (!context.FlushLine(BreaksLines())) context.NewLine(style.GetLineHeight());
-    context.ClearFloats(style);
 }
 
 void CContentWalk::AddText(CEntity& element, CXHTMLPlaceContext& context)

@@ -25,14 +25,6 @@ bool IsBlank(std::u16string_view text)
     return text.find_first_not_of(u" \r") == text.npos;
 }
 
-/// Of a menu whose entries float without anything between them, the words would run together.
-double GetWordGap(const CEntity& element, double room)
-{
-    const IStyle& style = *element.GetStyle();
-    const bool is_apart = style.GetLeftInset(room) > 0 || style.GetRightInset(room) > 0 || style.GetWidth(room) > 0;
-    return element.IsBlockDisplay() && style.GetFloat() != FloatSide::None && !is_apart ? style.GetFontSize() / 4 : 0;
-}
-
 bool HasOwnCounter(CEntity& element)
 {
     const IStyle& style = *element.GetStyle();
@@ -192,11 +184,8 @@ void CContentWalk::CloseBox()
         if (HasImportFlag(ImportFlag::FixedBoxes)) body_.AddPositioned(box);
         return;
     }
-    qv_size size = box->Finish();
-    const double room = boxes_.back()->GetFullWidth();
-    size.width += std::min(GetWordGap(*element, room), std::max(room - size.width, 0.0));
     boxes_.back()->AddFragment(
-        MakeRef<CContentFragment>(PlacedObjectPtr(box), element->GetStylePtr(), GetAnchor(), size));
+        MakeRef<CContentFragment>(PlacedObjectPtr(box), element->GetStylePtr(), GetAnchor(), box->Finish()));
 }
 
 void CContentWalk::AddPositioned(const PlaceContextPtr& box)
@@ -214,7 +203,7 @@ void CContentWalk::AddPositioned(const PlaceContextPtr& box)
         return body_.AddPositioned(box);
     }
     // Without offsets it stands where it would have stood in the text.
-    if (!has_height && box->GetElement()->IsBlockDisplay()) FlushLine(*boxes_.back(), true);
+    if (!has_height && box->GetElement()->IsBlockDisplay()) FlushLine(*boxes_.back());
     boxes_.back()->AddFragment(
         MakeRef<CContentFragment>(PlacedObjectPtr(box), box->GetElement()->GetStylePtr(), nullptr, qv_size()));
 }
@@ -234,13 +223,7 @@ void CContentWalk::DispatchEntity(const EntityPtr& element, CXHTMLPlaceContext& 
     const ElementKind kind = element->GetElementKind();
     if (kind == ElementKind::Text) return AddText(*element, context);
     const bool is_pseudo = kind == ElementKind::Pseudo;
-    if (is_pseudo && element->GetText().empty()) {
-        if (element->GetStyle()->Clears(FloatSide::Left) || element->GetStyle()->Clears(FloatSide::Right)) {
-            FlushLine(context);
-            context.ClearFloats(*element->GetStyle());
-        }
-        return;
-    }
+    if (is_pseudo && element->GetText().empty()) return;
     NotePosition(*element);
     CountList(*element);
     const IStyle& style = *element->GetStyle();
@@ -251,18 +234,13 @@ void CContentWalk::DispatchEntity(const EntityPtr& element, CXHTMLPlaceContext& 
     const bool may_open = (element->IsOpenContainer() || is_pseudo) && boxes_.size() + depth_ < Limits::Depth;
 
     if (display == Display::InlineBlock || (display == Display::Inline && floats)) {
-        if (may_open) return OpenBox(element, context, floats ? context.GetFullWidth() : context.GetAvailableWidth());
+        if (may_open) return OpenBox(element, context, context.GetAvailableWidth());
     } else if (display == Display::Inline) {
         PassEdge(*element, context);
     } else if (display == Display::Block || display == Display::ListItem) {
         if (may_open && is_positioned) return OpenBox(element, context, GetContainerWidth());
         const bool is_picture = kind == ElementKind::Image || kind == ElementKind::Drawing;
-        if (floats && !is_picture) {
-            if (!may_open) return PassLooseBox(*element, context);
-            OpenBox(element, context, context.GetFullWidth());
-            if (display == Display::ListItem && element->IsOpenContainer()) AddMarker(*element, *boxes_.back());
-            return;
-        }
+        if (floats && !is_picture) return PassLooseBox(*element, context);
         if (!floats && !PassBlock(element, context)) return;
     } else if (display == Display::None) {
         return;
@@ -319,8 +297,7 @@ void CContentWalk::AddLeaf(const EntityPtr& element, CXHTMLPlaceContext& context
 
 bool CContentWalk::PassBlock(const EntityPtr& element, CXHTMLPlaceContext& context)
 {
-    FlushLine(context, element->IsOpenContainer());
-    if (!element->IsClosed()) context.ClearFloats(*element->GetStyle());
+    FlushLine(context);
     const ElementKind kind = element->GetElementKind();
     if (element->IsClosedContainer()) {
         context.CloseBlock();

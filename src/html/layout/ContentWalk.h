@@ -52,7 +52,7 @@ private:
     bool HasLayoutFlag(std::uint32_t flag) const { return settings_.layout_flags & flag; }
     AnchorPtr GetAnchor() const { return anchors_.empty() ? nullptr : anchors_.back(); }
     bool BreaksLines() const { return HasImportFlag(ImportFlag::Wrap); }
-    void FlushLine(CXHTMLPlaceContext& context, bool goes_on = false) { context.FlushLine(BreaksLines(), goes_on); }
+    void FlushLine(CXHTMLPlaceContext& context) { context.FlushLine(BreaksLines()); }
 
     void LayoutCell(CTCell& cell, double width);
     /// The style sheets want a new page for what comes next in the body.

@@ -173,12 +173,6 @@ public:
         CopyColor("background-color", u"color");
     }
 
-    void StyleLineBreak()
-    {
-        const std::string side = Ascii::ToLower(element_.GetAttribute(u"clear"));
-        if (!side.empty()) Set("clear", side == "all" ? "both" : side);
-    }
-
     void StyleDirection()
     {
         const IStyle& style = *element_.GetStyle();
@@ -304,7 +298,6 @@ void ApplyAttributes(CEntity& element, CXHTMLProvider& provider)
     case ElementKind::Font: return styler.StyleFont();
     case ElementKind::Image: styler.StyleImage(); break;
     case ElementKind::Rule: styler.StyleRule(); break;
-    case ElementKind::LineBreak: styler.StyleLineBreak(); break;
     case ElementKind::Drawing: styler.SetSizes(); break;
     case ElementKind::Html:
     case ElementKind::Head:

@@ -62,9 +62,7 @@ EntityPtr CXHTMLProvider::NextEntity()
     const EntityPtr entity = AdvanceWalk();
     if (!entity) return nullptr;
     const auto is_shown = [](const EntityPtr& pseudo) {
-        if (!pseudo || pseudo->GetStyle()->GetDisplay() == Display::None) return false;
-        return !pseudo->GetText().empty() || pseudo->GetStyle()->Clears(FloatSide::Left) ||
-               pseudo->GetStyle()->Clears(FloatSide::Right);
+        return pseudo && !pseudo->GetText().empty() && pseudo->GetStyle()->GetDisplay() != Display::None;
     };
     if (entity->IsClosedContainer()) {
         if (!is_shown(entity->GetAfter())) return entity;

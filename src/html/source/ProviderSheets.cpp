@@ -28,11 +28,7 @@ CXHTMLProvider::SStart CXHTMLProvider::Start(ILoadProvider* loader)
         if (entity->GetElementKind() == ElementKind::Head && entity->IsOpenContainer()) {
             ReadHead(loader, start.title);
             // The root gets no other styles of the page, but colours of texts and their grounds may have names there.
-            if (CSS::INodeStyler* root = entity->GetParentStyler()) {
-                rules_.ApplyVariables(*root);
-                if (rules_.HasUniversalDeclaration("box-sizing", "border-box"))
-                    root->SetProperty("box-sizing", "border-box");
-            }
+            if (CSS::INodeStyler* root = entity->GetParentStyler()) rules_.ApplyVariables(*root);
         }
         entity = NextEntity();
     }

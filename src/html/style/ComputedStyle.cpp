@@ -165,26 +165,14 @@ double CXHTMLStyle::GetShareOnLeft() const
     return around.is_right_to_left ? 1 : 0;
 }
 
-double CXHTMLStyle::GetSize(const StyleLength& length, Side first, Side second, double reference,
-                            bool fine_pixels) const
-{
-    const double size = Resolve(length, reference, GetResolution(fine_pixels));
-    if (!text_->sizes_border_box || size <= 0) return size;
-    // Nothing would mean that it isn't set.
-    constexpr double least = 0.01;
-    const double frame =
-        GetPadding(first, reference) + GetPadding(second, reference) + GetBorderWidth(first) + GetBorderWidth(second);
-    return std::max(size - frame, least);
-}
-
 double CXHTMLStyle::GetWidth(double reference, bool fine_pixels) const
 {
-    return GetSize(box_->width, Left, Right, reference, fine_pixels);
+    return Resolve(box_->width, reference, GetResolution(fine_pixels));
 }
 
 double CXHTMLStyle::GetHeight(double reference, bool fine_pixels) const
 {
-    return GetSize(box_->height, Top, Bottom, reference, fine_pixels);
+    return Resolve(box_->height, reference, GetResolution(fine_pixels));
 }
 
 double CXHTMLStyle::GetWidthFraction() const

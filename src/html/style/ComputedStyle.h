@@ -90,10 +90,6 @@ public:
     Position GetPosition() const override { return box_->position; }
     bool IsHidden() const override { return text_->is_hidden; }
     FloatSide GetFloat() const override { return box_->float_side; }
-    bool Clears(FloatSide side) const override
-    {
-        return side == FloatSide::Left ? box_->clears_left : box_->clears_right;
-    }
     double GetMarginBottom(double reference) const override { return GetMargin(Bottom, reference); }
     double GetMarginLeft(double reference) const override { return GetMargin(Left, reference); }
     double GetMarginRight(double reference) const override { return GetMargin(Right, reference); }
@@ -178,7 +174,6 @@ private:
     }
     double GetPadding(Side side, double reference) const;
     double GetInset(Side side, double reference) const;
-    double GetSize(const StyleLength& length, Side first, Side second, double reference, bool fine_pixels) const;
     double GetBorderWidth(Side side) const;
     std::uint32_t GetBorderStyle(Side side) const;
     std::optional<double> GetLimit(const StyleLength& length, double reference) const;

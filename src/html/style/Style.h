@@ -117,8 +117,6 @@ public:
     /// It would only be seen after a click: of what lies above the text, as menus do, nothing is to be shown.
     virtual bool IsHidden() const = 0;
     virtual FloatSide GetFloat() const = 0;
-    /// It begins below what floats at that side.
-    virtual bool Clears(FloatSide side) const = 0;
     virtual double GetMarginBottom(double reference) const = 0;
     virtual double GetMarginLeft(double reference) const = 0;
     virtual double GetMarginRight(double reference) const = 0;

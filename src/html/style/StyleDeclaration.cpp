@@ -114,15 +114,6 @@ void ApplyFloat(Declaration& declaration)
         declaration.Set(&BoxFields::float_side, FloatSide::Right);
 }
 
-void ApplyClear(Declaration& declaration)
-{
-    if (declaration.Inherit(&BoxFields::clears_left, &BoxFields::clears_right)) return;
-    const std::string side = Ascii::ToLower(declaration.reader.GetText());
-    if (side != "none" && side != "left" && side != "right" && side != "both") return;
-    declaration.Set(&BoxFields::clears_left, side == "left" || side == "both");
-    declaration.Set(&BoxFields::clears_right, side == "right" || side == "both");
-}
-
 /// Lines begin where they are read from, unless they are told otherwise.
 void ApplyDirection(Declaration& declaration)
 {
@@ -209,12 +200,6 @@ void ApplySpacing(Declaration& declaration)
     declaration.Set(&BoxFields::vertical_spacing, ReadLength(declaration.reader).value_or(*horizontal));
 }
 
-void ApplyBoxSizing(Declaration& declaration)
-{
-    if (!declaration.Inherit(&TextFields::sizes_border_box))
-        declaration.Set(&TextFields::sizes_border_box, Ascii::ToLower(declaration.reader.GetText()) == "border-box");
-}
-
 void ApplyCollapse(Declaration& declaration)
 {
     if (declaration.Inherit(&BoxFields::is_collapsed)) return;
@@ -236,8 +221,6 @@ Handler FindHandler(const std::string& name)
         {"border-spacing", ApplySpacing},
         {"border-collapse", ApplyCollapse},
         {"bottom", ApplySide<&BoxFields::offsets, Bottom, ReadOffset>},
-        {"box-sizing", ApplyBoxSizing},
-        {"clear", ApplyClear},
         {"color", ApplyColor},
         {"direction", ApplyDirection},
         {"display", ApplyWord<&BoxFields::display, Group::Display, Word::None>},

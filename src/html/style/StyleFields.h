@@ -79,8 +79,6 @@ struct TextFields {
     TextTransform text_transform = TextTransform::None;
     std::uint32_t list_style_type = 0;
     bool is_right_to_left = false;
-    /// Widths and heights count with borders and paddings. Who says that at all, says it of all boxes.
-    bool sizes_border_box = false;
     bool is_marker_outside = true;
     bool is_hidden = false;
     bool is_line_through = false;
@@ -108,7 +106,6 @@ struct BoxFields {
     Display display = Display::Inline;
     Position position = Position::Static;
     FloatSide float_side = FloatSide::None;
-    bool clears_left = false, clears_right = false;
     PageBreak break_after = PageBreak::Auto;
     PageBreak break_before = PageBreak::Auto;
     PageBreak break_inside = PageBreak::Auto;

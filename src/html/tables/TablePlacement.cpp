@@ -162,7 +162,7 @@ bool CTable::PlaceCell(SOpenCell& open, SPageFill& fill)
     if (!cell.GetContext()) return true;
     qv_point corner = fill.origin + GetContentCorner(cell);
     if (open.next) corner.y = fill.page.area.y - *open.next;
-    SPageArea page{fill.page.area, fill.page.layouter, fill.cut, {}, fill.page.container, fill.page.positioned};
+    SPageArea page{fill.page.area, fill.page.layouter, fill.cut, fill.page.container, fill.page.positioned};
     if (cell.GetStyle()->GetPosition() != Position::Static) {
         page.container = GetCellBox(cell);
         page.container.x += fill.origin.x;

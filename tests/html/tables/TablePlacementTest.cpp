@@ -95,33 +95,6 @@ TEST(HtmlTablePlacement, BlocksAreAsHighAsTheirStylesSayWhateverStandsInThem)
     }
 }
 
-TEST(HtmlTablePlacement, BlocksThatFloatHaveTextBesideThem)
-{
-    const std::string left = "<div style='float: left; width: 50pt; height: 30pt'>a</div>";
-    const std::string right = "<div style='float: right; width: 50pt'>a<br>b</div>";
-    const std::pair<std::string, qv_point> cases[] = {
-        {left + "<div>x</div>", {50, 0}},
-        {left + "<div>b</div><div>b</div><div>b</div><div>x</div>", {0, 30}},
-        {left + "<div style='margin-left: 60pt'>x</div>", {60, 0}},
-        {right + "<div>x</div>", {0, 0}},
-        {left + "<div>b</div><div style='clear: left'>x</div>", {0, 30}},
-        {right + "<div>b</div><div style='clear: left'>x</div>", {0, 10}},
-        {left + "b<br clear=all>x", {0, 30}},
-        // Whatever ends a block contains what floats in it, if it says so or nothing else is there.
-        {"<style>section::after {content: ''; clear: both}</style><section>" + left + "b</section>x", {0, 30}},
-        {"<section>" + left + "</section>x", {0, 30}},
-        {"<style>* {box-sizing: border-box} div {float: left; width: 50%; padding: 0 10pt}</style><div>a</div>"
-         "<div>x</div>",
-         {110, 0}},
-    };
-    for (const auto& [markup, place] : cases) {
-        const std::vector<SPlacedText> texts = Layout(markup);
-        EXPECT_EQ(texts.back().text, "x") << markup;
-        EXPECT_NEAR(texts.back().place.x, place.x, 0.1) << markup;
-        EXPECT_NEAR(texts.back().place.y - texts.front().place.y, place.y, 0.1) << markup;
-    }
-}
-
 TEST(HtmlTablePlacement, ElementsMayPlayTheCellsOfATable)
 {
     const std::vector<SPlacedText> texts =
