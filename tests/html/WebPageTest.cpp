@@ -442,22 +442,6 @@ TEST_F(WebPageTest, CellsHaveTheColorOfTheirRow)
     EXPECT_NEAR(dark_rows, 90, 10);
 }
 
-TEST_F(WebPageTest, ColumnsOfTablesHaveTheirOwnLook)
-{
-    document->SetPageSetup({0, 0, 0, 0, 300, 100}, -1);
-    Import("<style>body {margin: 0} table {border-collapse: collapse} td {height: 50pt; padding: 0}</style><table>"
-           "<colgroup span=2 style='width: 40pt; background: red'><colgroup style='border-left: 10pt solid blue'>"
-           "<col style='width: 50pt; background: lime'><col width=80><tr><td><td><td><td></table>");
-    const auto page = document->RenderPages(CColorValue(ColorKind::RGB, {1.f, 1.f, 1.f}), 72, 0, 0);
-    std::string colors;
-    for (const std::uint32_t x : {20u, 60u, 85u, 115u, 160u, 250u}) {
-        std::uint8_t pixel[4];
-        dynamic_cast<Graphics::IBitmapDataEx&>(*page).ReadBGRA(x, 25, 1, 1, pixel);
-        colors += "?bg?r??w"[(pixel[0] > 128) + 2 * (pixel[1] > 128) + 4 * (pixel[2] > 128)];
-    }
-    EXPECT_EQ(colors, "rrbgww");
-}
-
 TEST_F(WebPageTest, HostilePagesEnd)
 {
     const auto repeat = [](std::string_view text, int count) {

@@ -47,8 +47,7 @@ table {line-height: normal; font-weight: normal; font-size: medium; font-style: 
 td, th {border-color: gray; border-style: outset; border-width: 0; display: table-cell}
 th {font-weight: bold; text-align: center}
 tr {display: table-row}
-tbody, thead, tfoot {vertical-align: middle}
-caption {text-align: center}
+tbody {vertical-align: middle}
 mbp_nu {text-decoration: none}
 mbp_pagebreak {display: block; page-break-after: always}
 mbp_section {display: block; page-break-before: always}

@@ -82,13 +82,6 @@ public:
         if (Ascii::ToLower(element_.GetAttribute(u"align")) == "center") Set("margin", "0 auto");
     }
 
-    void StyleColumn()
-    {
-        // "2*" shares what the others leave.
-        if (!element_.GetAttribute(u"width").ends_with('*')) SetSizes();
-        CopyColor("background-color", u"bgcolor");
-    }
-
     void StyleRow()
     {
         const CEntity* parent = element_.GetParentEntity();
@@ -292,7 +285,6 @@ void ApplyAttributes(CEntity& element, CXHTMLProvider& provider)
     case ElementKind::Paragraph: styler.TakeAlign(element); break;
     case ElementKind::Generic:
         if (IsAligned(element.GetTagName())) styler.TakeAlign(element);
-        if (element.GetTagName().starts_with("col")) styler.StyleColumn();
         break;
     case ElementKind::Body: styler.StyleBody(provider); break;
     case ElementKind::Font: return styler.StyleFont();

@@ -5,20 +5,16 @@
 namespace QV::XHTML {
 
 CCollapseGrid::CCollapseGrid(const CCellGrid& grid, const IStyle& table, const std::vector<const IStyle*>& groups,
-                             const std::vector<const IStyle*>& rows, const std::vector<const IStyle*>& cells,
-                             const std::vector<SColumnStyles>& columns)
+                             const std::vector<const IStyle*>& rows, const std::vector<const IStyle*>& cells)
     : grid_(grid),
       table_(table),
       groups_(groups),
       rows_(rows),
       cells_(cells),
-      columns_(columns),
       column_lines_(grid.GetColumnCount() + 1),
       row_lines_(grid.GetRowCount() + 1)
 {
     Widen(table, {0, 0, grid.GetColumnCount(), grid.GetRowCount()});
-    columns_.resize(grid.GetColumnCount());
-    WidenColumns();
     WidenGroups();
     for (std::uint32_t row = 0; row < grid.GetRowCount(); ++row)
         if (rows_[row]) Widen(*rows_[row], {0, row, grid.GetColumnCount(), 1});
@@ -30,17 +26,6 @@ void CCollapseGrid::WidenGroups()
     for (std::uint32_t row = 0, end; row < groups_.size(); row = end) {
         for (end = row + 1; end < groups_.size() && groups_[end] == groups_[row];) ++end;
         if (groups_[row]) Widen(*groups_[row], {0, row, grid_.GetColumnCount(), end - row});
-    }
-}
-
-void CCollapseGrid::WidenColumns()
-{
-    const std::uint32_t rows = grid_.GetRowCount();
-    for (std::uint32_t column = 0, end = 0; column < columns_.size(); ++column) {
-        if (columns_[column].column) Widen(*columns_[column].column, {column, 0, 1, rows});
-        if (column < end) continue;
-        for (end = column + 1; end < columns_.size() && columns_[end].group == columns_[column].group;) ++end;
-        if (columns_[column].group) Widen(*columns_[column].group, {column, 0, end - column, rows});
     }
 }
 
@@ -71,13 +56,8 @@ CBorderSide CCollapseGrid::GetRowPiece(std::uint32_t line, std::uint32_t column)
         if (group_above) side.Resolve({*group_above, Edge::Bottom, Source::RowGroup});
         if (group_below) side.Resolve({*group_below, Edge::Top, Source::RowGroup});
     }
-    if (line == 0 || line == last) {
-        const std::uint32_t edge = line == 0 ? Edge::Top : Edge::Bottom;
-        const auto& [own, group] = columns_[column];
-        if (own) side.Resolve({*own, edge, Source::Column});
-        if (group) side.Resolve({*group, edge, Source::ColumnGroup});
-        side.Resolve({table_, edge, Source::Table});
-    }
+    if (line == 0) side.Resolve({table_, Edge::Top, Source::Table});
+    if (line == last) side.Resolve({table_, Edge::Bottom, Source::Table});
     return side;
 }
 
@@ -95,14 +75,6 @@ CBorderSide CCollapseGrid::GetColumnPiece(std::uint32_t line, std::uint32_t row)
     if (line == last && rows_[row]) side.Resolve({*rows_[row], Edge::Right, Source::Row});
     if (line == 0 && groups_[row]) side.Resolve({*groups_[row], Edge::Left, Source::RowGroup});
     if (line == last && groups_[row]) side.Resolve({*groups_[row], Edge::Right, Source::RowGroup});
-    const SColumnStyles before = line > 0 ? columns_[line - 1] : SColumnStyles();
-    const SColumnStyles behind = line < last ? columns_[line] : SColumnStyles();
-    if (before.column) side.Resolve({*before.column, Edge::Right, Source::Column});
-    if (behind.column) side.Resolve({*behind.column, Edge::Left, Source::Column});
-    if (before.group != behind.group) {
-        if (before.group) side.Resolve({*before.group, Edge::Right, Source::ColumnGroup});
-        if (behind.group) side.Resolve({*behind.group, Edge::Left, Source::ColumnGroup});
-    }
     if (line == 0) side.Resolve({table_, Edge::Left, Source::Table});
     if (line == last) side.Resolve({table_, Edge::Right, Source::Table});
     return side;

@@ -13,16 +13,10 @@ namespace QV::XHTML {
 /// first column or row; each line is as wide as the widest border that touches it.
 class CCollapseGrid {
 public:
-    /// What the table says of a column, and of the group that it is in; both may be null.
-    struct SColumnStyles {
-        const IStyle* column = nullptr;
-        const IStyle* group = nullptr;
-    };
     /// All of these must outlive it. `groups` has that of each row, and `cells` are in the order of the grid; rows may
-    /// have no style, and no group. `columns` may be fewer than there are.
+    /// have no style, and no group.
     CCollapseGrid(const CCellGrid& grid, const IStyle& table, const std::vector<const IStyle*>& groups,
-                  const std::vector<const IStyle*>& rows, const std::vector<const IStyle*>& cells,
-                  const std::vector<SColumnStyles>& columns = {});
+                  const std::vector<const IStyle*>& rows, const std::vector<const IStyle*>& cells);
 
     double GetColumnLine(std::uint32_t line) const { return column_lines_[line]; }
     double GetRowLine(std::uint32_t line) const { return row_lines_[line]; }
@@ -40,7 +34,6 @@ private:
     using Source = CBorderSide::Source;
 
     void WidenGroups();
-    void WidenColumns();
     void Widen(const IStyle& style, const SCellPlace& place);
     CBorderSide GetRowPiece(std::uint32_t line, std::uint32_t column) const;
     CBorderSide GetColumnPiece(std::uint32_t line, std::uint32_t row) const;
@@ -50,8 +43,6 @@ private:
     std::vector<const IStyle*> groups_;
     std::vector<const IStyle*> rows_;
     std::vector<const IStyle*> cells_;
-    /// One for each column.
-    std::vector<SColumnStyles> columns_;
     std::vector<double> column_lines_;
     std::vector<double> row_lines_;
 };

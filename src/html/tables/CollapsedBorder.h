@@ -7,10 +7,10 @@ namespace QV::XHTML {
 
 class IStyle;
 
-/// One side of a cell, a row, a column, a group of these or the table, as it competes with others for a line.
+/// One side of a cell, a row, a group of rows or the table, as it competes with others for a line.
 struct CBorderSide {
     /// Of equal borders the later one wins.
-    enum class Source : std::uint8_t { None, Table, ColumnGroup, Column, RowGroup, Row, Cell };
+    enum class Source : std::uint8_t { None, Table, RowGroup, Row, Cell };
 
     CBorderSide() = default;
     /// `edge` is one of `Edge`.

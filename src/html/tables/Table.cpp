@@ -47,27 +47,6 @@ void CTable::BeginCell(const ISmartPtr<CEntity>& element)
     open_cell_ = cells_.back().Get();
 }
 
-/// Those of groups may stand inside of it, or be a mere number.
-void CTable::AddColumns(const CEntity& element)
-{
-    const std::u16string_view name = element.GetNode().GetLocalName();
-    const auto add = [&](std::uint32_t count, const StylePtr& style) {
-        const std::size_t size = std::min<std::size_t>(column_styles_.size() + count, Limits::ColumnSpan);
-        column_styles_.resize(std::max(size, column_styles_.size()), {style, open_columns_});
-    };
-    const std::uint32_t span = std::max(ReadSpan(element, u"span"), 1u);
-    if (name == u"col" && !element.IsClosed()) {
-        unnamed_columns_ = 0;
-        add(span, element.GetStylePtr());
-    } else if (name == u"colgroup" && element.IsClosed()) {
-        add(std::exchange(unnamed_columns_, 0), nullptr);
-        open_columns_ = nullptr;
-    } else if (name == u"colgroup") {
-        open_columns_ = element.GetStylePtr();
-        unnamed_columns_ = span;
-    }
-}
-
 void CTable::AddNode(const HTMLObjectPtr& node)
 {
     if (node == element_) return;
@@ -81,7 +60,6 @@ void CTable::AddNode(const HTMLObjectPtr& node)
     }
     if (!is_element) return;
     const ISmartPtr<CEntity> element(static_cast<CEntity*>(node.Get()));
-    if (element->GetElementKind() == ElementKind::Generic) AddColumns(*element);
     if (!element->IsOpenContainer()) {
         if (element->GetStylePtr() == open_group_) open_group_ = nullptr;
         return;
@@ -115,8 +93,6 @@ void CTable::Finish()
     grid_.Finish();
     if (!is_body_ && style_->IsRightToLeft()) grid_.Mirror();
     columns_.resize(grid_.GetColumnCount());
-    if (!column_styles_.empty()) column_styles_.resize(columns_.size());
-    if (!is_body_ && style_->IsRightToLeft()) std::ranges::reverse(column_styles_);
     for (std::size_t number = 0; number < grid_.GetPlaces().size(); ++number)
         cells_[caption_count_ + number]->SetPlace(grid_.GetPlaces()[number]);
     first_cell_ = next_cell_ = caption_count_;

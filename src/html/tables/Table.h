@@ -82,10 +82,6 @@ private:
         double end = 0;
         std::optional<double> next{};
     };
-    /// What "col" and "colgroup" say; both may be null.
-    struct SColumnStyles {
-        StylePtr column, group;
-    };
     struct SInsets {
         double left = 0, top = 0, right = 0, bottom = 0;
     };
@@ -93,7 +89,6 @@ private:
     // Building
     void BeginCell(const ISmartPtr<CEntity>& element);
     void BeginRow(const StylePtr& style);
-    void AddColumns(const CEntity& element);
     void MakeLines();
 
     // Layout
@@ -124,7 +119,6 @@ private:
     void DrawBoxes(SPageFill& fill);
     void DrawBox(const SPageFill& fill, qv_rect box, const StylePtr& style, double end);
     void DrawLines(const SPageFill& fill);
-    void DrawColumn(const SPageFill& fill, const CTCell& cell, qv_rect box, double end);
 
     ISmartPtr<CEntity> element_;
     StylePtr style_;
@@ -135,8 +129,6 @@ private:
     CCellGrid grid_;
     std::vector<SRow> rows_;
     std::vector<SColumn> columns_;
-    /// None, or one for each column.
-    std::vector<SColumnStyles> column_styles_;
     /// Null for cells with borders of their own.
     std::unique_ptr<CCollapseGrid> lines_;
     std::vector<PlaceContextPtr> positioned_;
@@ -146,9 +138,6 @@ private:
     CTCell* open_cell_ = nullptr;
     /// Of the head, body or foot that is being filled.
     StylePtr open_group_;
-    StylePtr open_columns_;
-    /// Of a group of columns that names none of them.
-    std::uint32_t unnamed_columns_ = 0;
 
     double available_ = 0;
     SInsets margins_;

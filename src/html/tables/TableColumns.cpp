@@ -45,9 +45,7 @@ void CTable::MakeLines()
         rows.push_back(row.style.Get());
     }
     for (std::size_t cell = caption_count_; cell < cells_.size(); ++cell) cells.push_back(cells_[cell]->GetStyle());
-    std::vector<CCollapseGrid::SColumnStyles> columns;
-    for (const SColumnStyles& styles : column_styles_) columns.push_back({styles.column.Get(), styles.group.Get()});
-    lines_ = std::make_unique<CCollapseGrid>(grid_, *style_, groups, rows, cells, columns);
+    lines_ = std::make_unique<CCollapseGrid>(grid_, *style_, groups, rows, cells);
 }
 
 void CTable::LayoutColumns(double width, const PictureMeasure& measure_picture)
@@ -100,11 +98,6 @@ void CTable::TakeColumnInsets()
 std::vector<SColumnWish> CTable::GetWishes() const
 {
     std::vector<SColumnWish> wishes(columns_.size());
-    for (std::size_t column = 0; column < column_styles_.size(); ++column) {
-        const auto& [own, group] = column_styles_[column];
-        const IStyle* style = own && (own->GetWidth(0) > 0 || own->GetWidthFraction() > 0) ? own.Get() : group.Get();
-        if (style) wishes[column].width = style->GetWidth(0), wishes[column].fraction = style->GetWidthFraction();
-    }
     for (const CellPtr& cell : cells_) {
         if (!cell->GetPlace()) continue;
         const SCellPlace& place = *cell->GetPlace();

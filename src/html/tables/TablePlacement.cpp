@@ -215,23 +215,6 @@ qv_rect CTable::GetCellBox(const CTCell& cell) const
             bottom - top - inner.top - inner.bottom};
 }
 
-/// The ground that its column and the group of that lay below a cell.
-void CTable::DrawColumn(const SPageFill& fill, const CTCell& cell, qv_rect box, double end)
-{
-    const IStyle& style = *cell.GetStyle();
-    if (!lines_)
-        box.InflateByMargins(style.GetBorderLeftWidth(), style.GetBorderBottomWidth(), style.GetBorderRightWidth(),
-                             style.GetBorderTopWidth());
-    const qv_rect& area = fill.page.area;
-    ClipBoxToArea(box, {area.x, area.y, area.width, end - area.y});
-    if (!(box.width > 0 && box.height > 0)) return;
-    const auto& [column, group] = column_styles_[cell.GetPlace()->column];
-    for (const StylePtr& ground : {column, group})
-        if (ground && HasDecoration(*ground, true, false))
-            DrawBoxDecoration(fill.target, {box, ground, fill.index, nullptr}, &fill.page.layouter, 0,
-                              BorderPlace::None);
-}
-
 void CTable::DrawBoxes(SPageFill& fill)
 {
     const bool is_last = next_row_ == rows_.size();
@@ -252,9 +235,7 @@ void CTable::DrawBoxes(SPageFill& fill)
         if (end_row == next_row_) box.height -= fill.squeeze;
         if (end_row > next_row_ || box.GetMaxY() > fill.page.GetBottom() + GeometryTolerance)
             open_boxes_.push_back(cell);
-        const double cell_end = end_row > next_row_ ? end : fill.page.GetBottom();
-        DrawBox(fill, box, cell->GetStylePtr(), cell_end);
-        if (!column_styles_.empty()) DrawColumn(fill, *cell, box, cell_end);
+        DrawBox(fill, box, cell->GetStylePtr(), end_row > next_row_ ? end : fill.page.GetBottom());
     }
     // It lies below those of its cells.
     const double border = lines_ ? GetColumnGap(0) / 2 : style_->GetBorderLeftWidth();

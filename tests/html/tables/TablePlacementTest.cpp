@@ -156,8 +156,7 @@ TEST(HtmlTablePlacement, GivesCellsTheirPlaces)
         }
     };
     // Cells over two rows and two columns; the caption above.
-    check("<table><caption style='text-align: left'>c</caption><tr><td width=40 rowspan=2>a<td>b<tr><td>d<tr><td "
-          "colspan=2>e</table>",
+    check("<table><caption>c</caption><tr><td width=40 rowspan=2>a<td>b<tr><td>d<tr><td colspan=2>e</table>",
           {{0, 0}, {0, 10}, {30, 10}, {30, 20}, {0, 30}});
     // Borders and padding of a cell count for the whole column and the whole row.
     check("<table style='border: 1pt solid; border-spacing: 2pt'><tr><td style='border: 3pt solid; padding: 4pt'>a"
