@@ -55,13 +55,6 @@ double CXHTMLBlock::GetOuterWidth() const
     return std::min(width, std::max(width_ - insets, least_width)) + insets;
 }
 
-double CXHTMLBlock::GetShift() const
-{
-    // Rules stand in their line as their alignment says.
-    if (IsBare() || role_ == Role::Rule) return 0;
-    return std::max(width_ - GetOuterWidth(), 0.0) * style_->GetShareOnLeft();
-}
-
 // Places
 
 double CXHTMLBlock::GetExtent() const
@@ -111,7 +104,7 @@ void CXHTMLBlock::JoinMarkers()
         if (!marker || !marker->IsMarkerLine()) return;
         if (CXHTMLBlock* block = AsBlock(children_[1])) {
             if (block->role_ == Role::Rule) return;
-            marker->MoveMarkers(block->GetShift() + block->GetLeftInset());
+            marker->MoveMarkers(block->GetLeftInset());
             block->children_.insert(block->children_.begin(), children_[0]);
         } else {
             AsLine(children_[1])->Prepend(*marker);
@@ -143,7 +136,6 @@ void CXHTMLBlock::Arrange(double x, SFlow& flow)
 {
     const SEdge top = GetTopEdge(), bottom = GetBottomEdge();
     const double left = GetLeftInset(), width = GetOuterWidth() - left - GetRightInset();
-    x += GetShift();
     const SFlow before = flow;
     flow.margin = std::max(flow.margin, top.margin);
     std::optional<double> start;

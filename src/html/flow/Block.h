@@ -53,8 +53,6 @@ public:
     double GetRightInset() const { return IsBare() ? 0 : style_->GetRightInset(width_) * inset_share_; }
     /// With the insets.
     double GetOuterWidth() const;
-    /// What lies free left of it.
-    double GetShift() const;
 
     /// Blocks and lines.
     void Add(const BoxPtr& child) { children_.push_back(child); }

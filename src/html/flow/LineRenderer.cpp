@@ -15,11 +15,6 @@ bool IsSeen(const CXHTMLTextItem& item)
     return !item.GetPart().IsEmpty() && item.GetStyle()->GetFontSize() >= LeastFontSize;
 }
 
-bool IsBlock(const IStyle& style)
-{
-    return style.GetDisplay() == Display::Block || style.GetDisplay() == Display::ListItem;
-}
-
 } // namespace
 
 // The line decides, the renderer draws
@@ -101,13 +96,8 @@ double CLineRenderer::GetX()
         const std::uint32_t gaps = CountGaps();
         word_spacing_ = gaps ? room / gaps : 0;
     }
-    if (line_.items_.empty() || room <= 0) return x;
-    const ObjectType type = line_.items_.front()->GetObjectType();
+    if (line_.items_.empty() || room <= 0 || line_.items_.front()->GetObjectType() == ObjectType::Table) return x;
     const IStyle& style = *line_.items_.front()->GetStyle();
-    const double share = style.GetShareOnLeft();
-    if (type == ObjectType::Table) return x + share * room;
-    // Its block is as wide as the room.
-    if (type == ObjectType::Image && IsBlock(style) && share > 0) return x + share * room;
     if (style.IsJustified()) {
         const std::uint32_t gaps = CountGaps();
         if (line_.is_wrapped_ && gaps) word_spacing_ = room / gaps;
@@ -243,7 +233,7 @@ void CLineRenderer::RenderImage(CXHTMLImageItem& item)
     qv_rect box(item.IsFloating() ? place_.x + item.GetRect().x : GetLeft(x_, item.GetRect().width),
                 place_.y + GetTop(item), item.GetRect().GetSize());
     // The box of a picture that is a block has these around it.
-    const bool is_block = IsBlock(style);
+    const bool is_block = style.GetDisplay() == Display::Block || style.GetDisplay() == Display::ListItem;
     const double reference = place_.width;
     if (!is_block || item.IsFloating()) {
         const double left = style.GetLeftInset(reference), right = style.GetRightInset(reference);

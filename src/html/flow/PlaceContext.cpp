@@ -177,8 +177,7 @@ void CXHTMLPlaceContext::OpenBlock(const StylePtr& style, const AnchorPtr& ancho
     if (filling_->blocks.size() > Limits::DeepBlocks) block->KeepRoom(Limits::DeepRoom);
     filling_->blocks.push_back(block.Get());
     const double left = block->GetLeftInset();
-    filling_->bands.Open(
-        {band.left + block->GetShift() + left, block->GetOuterWidth() - left - block->GetRightInset()});
+    filling_->bands.Open({band.left + left, block->GetOuterWidth() - left - block->GetRightInset()});
     filling_->margin = std::max(filling_->margin, style->GetMarginTop(band.width));
     filling_->y += style->GetPaddingTop(band.width) + style->GetBorderTopWidth();
 }

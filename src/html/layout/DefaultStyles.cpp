@@ -16,7 +16,7 @@ a:link {color: #0000EE; text-decoration: underline}
 u {text-decoration: underline}
 p {margin: 1em 0}
 b, strong {font-weight: bold}
-center {text-align: -webkit-center}
+center {text-align: center}
 i, abbr, acronym, address, cite, dfn, em, var {font-style: italic}
 ins {text-decoration: underline}
 sub {vertical-align: sub; font-size: smaller}

@@ -49,12 +49,6 @@ CEntity* FindTable(CEntity& element)
     return parent && parent->GetElementKind() == ElementKind::Table ? parent : nullptr;
 }
 
-/// Divisions and headings: the others with an "align" have kinds of their own, or mean something else by it.
-bool IsAligned(std::string_view tag)
-{
-    return tag == "div" || (tag.size() == 2 && tag[0] == 'h' && tag[1] >= '1' && tag[1] <= '6');
-}
-
 class CAttributeStyler {
 public:
     explicit CAttributeStyler(CEntity& element) : element_(element) {}
@@ -79,7 +73,6 @@ public:
             Set("border-style", "hidden");
         }
         CopyColor("background-color", u"bgcolor");
-        if (Ascii::ToLower(element_.GetAttribute(u"align")) == "center") Set("margin", "0 auto");
     }
 
     void StyleRow()
@@ -195,11 +188,6 @@ public:
             if (type == name || (name.size() > 1 && Ascii::ToLower(type) == name)) Set("list-style-type", value);
     }
 
-    void TakeAlign(CEntity& source)
-    {
-        const std::string align = source.GetAttribute(u"align");
-        if (!align.empty()) Set("text-align", "-webkit-" + align);
-    }
     void SetSizes()
     {
         SetSize("width", element_.GetAttribute(u"width"));
@@ -234,10 +222,13 @@ private:
     }
     void CopyCellLook(CEntity& source)
     {
+        constexpr std::pair<std::u16string_view, std::string_view> looks[] = {{u"align", "text-align"},
+                                                                              {u"valign", "vertical-align"}};
         if (const std::string color = GetColorText(source, u"bgcolor"); !color.empty()) Set("background-color", color);
-        TakeAlign(source);
-        const std::string align = source.GetAttribute(u"valign");
-        if (!align.empty()) Set("vertical-align", align);
+        for (const auto& [attribute, property] : looks) {
+            const std::string value = source.GetAttribute(attribute);
+            if (!value.empty()) Set(property, value);
+        }
     }
     void TakeTableLook(CEntity& table)
     {
@@ -282,10 +273,7 @@ void ApplyAttributes(CEntity& element, CXHTMLProvider& provider)
     case ElementKind::TableRow: styler.StyleRow(); break;
     case ElementKind::TableCell:
     case ElementKind::TableHeaderCell: styler.StyleCell(); break;
-    case ElementKind::Paragraph: styler.TakeAlign(element); break;
-    case ElementKind::Generic:
-        if (IsAligned(element.GetTagName())) styler.TakeAlign(element);
-        break;
+    case ElementKind::Paragraph: styler.Copy("text-align", u"align"); break;
     case ElementKind::Body: styler.StyleBody(provider); break;
     case ElementKind::Font: return styler.StyleFont();
     case ElementKind::Image: styler.StyleImage(); break;

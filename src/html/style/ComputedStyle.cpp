@@ -153,18 +153,6 @@ double CXHTMLStyle::GetInset(Side side, double reference) const
     return GetPadding(side, reference) + GetMargin(side, reference) + GetBorderWidth(side);
 }
 
-double CXHTMLStyle::GetShareOnLeft() const
-{
-    const bool takes_left = box_->margins[Left].unit == StyleLength::Auto;
-    const bool takes_right = box_->margins[Right].unit == StyleLength::Auto;
-    if (takes_left || takes_right) return takes_left && takes_right ? 0.5 : takes_left ? 1 : 0;
-    if (!parent_) return 0;
-    const TextFields& around = parent_->GetTextFields();
-    if (around.aligns_boxes)
-        return around.text_align == TextAlign::Center ? 0.5 : around.text_align == TextAlign::Right ? 1 : 0;
-    return around.is_right_to_left ? 1 : 0;
-}
-
 double CXHTMLStyle::GetWidth(double reference, bool fine_pixels) const
 {
     return Resolve(box_->width, reference, GetResolution(fine_pixels));

@@ -102,7 +102,6 @@ public:
     double GetRightInset(double reference) const override { return GetInset(Right, reference); }
     double GetTopInset(double reference) const override { return GetInset(Top, reference); }
     double GetBottomInset(double reference) const override { return GetInset(Bottom, reference); }
-    double GetShareOnLeft() const override;
 
     double GetWidth(double reference, bool fine_pixels) const override;
     double GetHeight(double reference, bool fine_pixels) const override;

@@ -130,8 +130,6 @@ public:
     virtual double GetRightInset(double reference) const = 0;
     virtual double GetTopInset(double reference) const = 0;
     virtual double GetBottomInset(double reference) const = 0;
-    /// Where a block or table stands that is narrower than its room: the part of the rest that lies left of it.
-    virtual double GetShareOnLeft() const = 0;
 
     /// 0 when it is not set; percentages are 0 where the reference is. With `fine_pixels` pixels may be smaller, as
     /// those of pictures in some books.

@@ -62,9 +62,10 @@ void ApplyPageBreak(Declaration& declaration)
         ApplyWord<Field, Group::PageBreak, Word::Auto>(declaration);
 }
 
+/// Margins without effect: "auto" would centre.
 std::optional<StyleLength> ReadMargin(const CSS::CValueReader& reader)
 {
-    return reader.IsAuto() ? StyleLength{0, StyleLength::Auto} : ReadLength(reader);
+    return reader.IsAuto() ? StyleLength() : ReadLength(reader);
 }
 std::optional<StyleLength> ReadOffset(const CSS::CValueReader& reader)
 {
@@ -124,20 +125,6 @@ void ApplyDirection(Declaration& declaration)
     const TextAlign end = is_right_to_left ? TextAlign::Left : TextAlign::Right;
     declaration.Set(&TextFields::is_right_to_left, is_right_to_left);
     if (declaration.style.GetTextFields().text_align == end) declaration.Set(&TextFields::text_align, start);
-}
-
-void ApplyTextAlign(Declaration& declaration)
-{
-    if (declaration.Inherit(&TextFields::text_align, &TextFields::aligns_boxes)) return;
-    // So browsers call what "align" means in markup.
-    constexpr std::string_view with_boxes = "-webkit-";
-    const std::string text = Ascii::ToLower(declaration.reader.GetText());
-    const bool aligns_boxes = text.starts_with(with_boxes);
-    const CSS::CValueReader reader(aligns_boxes ? text.substr(with_boxes.size()) : text);
-    const std::optional<std::uint32_t> word = ReadWord(reader, Group::Align);
-    if (!word) return;
-    declaration.Set(&TextFields::text_align, TextAlign(*word));
-    declaration.Set(&TextFields::aligns_boxes, aligns_boxes);
 }
 
 void ApplyVisibility(Declaration& declaration)
@@ -255,7 +242,7 @@ Handler FindHandler(const std::string& name)
         {"text-indent", ApplyLength<&TextFields::text_indent, Word::Initial>},
         {"text-transform", ApplyWord<&TextFields::text_transform, Group::TextTransform, Word::None>},
         {"text-decoration", ApplyDecoration},
-        {"text-align", ApplyTextAlign},
+        {"text-align", ApplyWord<&TextFields::text_align, Group::Align>},
         {"table-layout", ApplyTableLayout},
         {"vertical-align", ApplyVerticalAlign},
         {"width", ApplyLength<&BoxFields::width, Word::Auto>},

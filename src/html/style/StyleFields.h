@@ -18,9 +18,7 @@ struct StyleLength {
         /// Percents, 100% as 1.
         Fraction,
         /// Pixels too; for the height of lines how often the font size.
-        Number,
-        /// Of margins: what the box leaves free.
-        Auto
+        Number
     };
 
     float value = 0;
@@ -73,8 +71,6 @@ struct TextFields {
     StyleLength text_indent;
     WhiteSpace white_space = WhiteSpace::Normal;
     TextAlign text_align = TextAlign::Left;
-    /// Blocks and tables inside are aligned, too, as markup asks for and style sheets don't.
-    bool aligns_boxes = false;
     VerticalAlign vertical_align = VerticalAlign::Baseline;
     TextTransform text_transform = TextTransform::None;
     std::uint32_t list_style_type = 0;

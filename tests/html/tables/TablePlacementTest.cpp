@@ -56,24 +56,6 @@ std::string Repeat(std::string_view text, int count)
     return all;
 }
 
-TEST(HtmlTablePlacement, NarrowBlocksAndTablesStandWhereMarginsAndMarkupPutThem)
-{
-    constexpr std::string_view block = "<div style='width: 100pt; MARGIN'>a</div>";
-    constexpr std::string_view table = "<table style='width: 100pt; MARGIN'><tr><td>a</table>";
-    for (const std::string_view box : {block, table}) {
-        const auto get_place = [&](std::string_view margin, std::string_view around = "<div>") {
-            std::string markup(box);
-            return Layout(std::string(around) + markup.replace(markup.find("MARGIN"), 6, margin)).front().place.x;
-        };
-        EXPECT_NEAR(get_place(""), 0, 0.1);
-        EXPECT_NEAR(get_place("margin: 0 auto"), 50, 0.1);
-        EXPECT_NEAR(get_place("margin-left: auto"), 100, 0.1);
-        EXPECT_NEAR(get_place("text-align: left", "<center>"), 50, 0.1);
-        EXPECT_NEAR(get_place("text-align: left", "<div align=right>"), 100, 0.1);
-        EXPECT_NEAR(get_place("text-align: left", "<div style='text-align: center'>"), 0, 0.1);
-    }
-}
-
 TEST(HtmlTablePlacement, BlocksAreAsHighAsTheirStylesSayWhateverStandsInThem)
 {
     const std::tuple<const char*, double, std::uint32_t> cases[] = {
