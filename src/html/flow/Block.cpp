@@ -125,10 +125,10 @@ CXHTMLBlock::SEdge CXHTMLBlock::GetBottomEdge() const
     return {style_->GetMarginBottom(width_), style_->GetBorderBottomWidth(), style_->GetPaddingBottom(width_)};
 }
 
-double CXHTMLBlock::GetLeastHeight() const
+double CXHTMLBlock::GetPositionedHeight() const
 {
-    // What goes on elsewhere has its height there, too, and pictures take theirs themselves.
-    if (role_ != Role::Plain || is_continued_ || goes_on_) return 0;
+    // What goes on elsewhere has its height there, too.
+    if (positioned_.empty() || is_continued_ || goes_on_) return 0;
     return std::max(style_->GetHeight(0), style_->GetMinHeight(0).value_or(0));
 }
 
@@ -154,27 +154,20 @@ void CXHTMLBlock::Arrange(double x, SFlow& flow)
 
     const double padding_left = IsBare() ? 0 : style_->GetPaddingLeft(width_) * inset_share_;
     const double full_width = width + padding_left + (IsBare() ? 0 : style_->GetPaddingRight(width_) * inset_share_);
-    const double least = GetLeastHeight();
-    is_hollow_ = !has_content && (top.IsThick() || bottom.IsThick() || least > 0);
-    if (!has_content && !is_hollow_) {
+    const double least = GetPositionedHeight();
+    if (!has_content && least <= 0) {
         // Margins above and below collapse through it.
         flow.y = before.y;
         flow.margin = std::max({before.margin, top.margin, bottom.margin});
         SetRect({x + left - padding_left, flow.y + flow.margin, full_width, 0});
         return;
     }
-    if (!start) {
-        flow.y += std::exchange(flow.margin, 0);
-        start = flow.y;
-    }
+    if (!start) start = flow.y += std::exchange(flow.margin, 0);
     if (const double more = *start + least - flow.y; more > 0) {
         flow.y += more;
         flow.margin = std::max(flow.margin - more, 0.0);
     }
     if (bottom.IsThick()) flow.y += std::exchange(flow.margin, 0) + bottom.padding;
-    // What has no height isn't drawn, but lines may be made of a border alone.
-    constexpr double least_seen = 0.01;
-    if (is_hollow_) flow.y = std::max(flow.y, *start + least_seen);
     SetRect({x + left - padding_left, *start - top.padding, full_width, flow.y - *start + top.padding});
     flow.y += bottom.border;
     flow.margin = std::max(flow.margin, bottom.margin);
@@ -266,11 +259,6 @@ PlaceState CXHTMLBlock::RenderChild(Content::CRichCollection& target, const qv_p
         page.EndAt(outer_top);
         return PlaceState::None;
     }
-    if (block && block->is_hollow_ && page.MayWait(top) && height <= page.area.height &&
-        top + height > page.GetBottom() + GeometryTolerance) {
-        page.EndAt(outer_top);
-        return PlaceState::None;
-    }
     const PlaceState state = block ? RenderBlock(target, origin, page, bottom, *block)
                                    : static_cast<CXHTMLLine&>(child).Render(target, origin, page);
     if (state == PlaceState::Done && !block) bottom = std::max(bottom, top + height);
@@ -303,10 +291,8 @@ PlaceState CXHTMLBlock::RenderBlock(Content::CRichCollection& target, const qv_p
     box.box.y += place.y;
     const double end = box.box.GetMaxY() + block.style_->GetBorderBottomWidth();
     const std::uint32_t edges = ClipBoxToArea(box.box, page.area);
-    const bool is_decorated = HasDecoration(*block.style_, false, false);
-    if (block.role_ == Role::Plain && (block.anchor_ || is_decorated))
+    if (block.role_ == Role::Plain && (block.anchor_ || HasDecoration(*block.style_, false, false)))
         DrawBoxDecoration(target, box, &page.layouter, edges, BorderPlace::BelowContent);
-    if (block.is_hollow_ && is_decorated) page.layouter.SetPageHasContent();
     if (may_break && !block.goes_on_ && state == PlaceState::Done && page.layouter.PageHasContent() &&
         block.style_->GetPageBreakAfter() == PageBreak::Always)
         page.EndAt(end);

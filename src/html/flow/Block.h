@@ -99,8 +99,8 @@ private:
     };
     SEdge GetTopEdge() const;
     SEdge GetBottomEdge() const;
-    /// That its style asks for, without insets.
-    double GetLeastHeight() const;
+    /// Without insets. What is positioned in a block takes no room, and would stand on the text that follows.
+    double GetPositionedHeight() const;
     void JoinMarkers();
     /// Where it begins, with its border; nothing when it shows nothing.
     std::optional<double> ArrangeChild(CBoxObject& child, double x, double width, SFlow& flow);
@@ -123,8 +123,6 @@ private:
     bool is_in_body_;
     /// See `GoOnIn`.
     bool goes_on_ = false, is_continued_ = false;
-    /// Nothing stands in it, but it has a height or a frame.
-    bool is_hollow_ = false;
     /// For the new page that its style wants.
     bool has_waited_ = false;
 };

@@ -56,27 +56,6 @@ std::string Repeat(std::string_view text, int count)
     return all;
 }
 
-TEST(HtmlTablePlacement, BlocksAreAsHighAsTheirStylesSayWhateverStandsInThem)
-{
-    const std::tuple<const char*, double, std::uint32_t> cases[] = {
-        {"<div></div>b", 10, 0},
-        {"<div style='border-top: 2pt solid'></div>b", 12, 0},
-        {"<div style='padding: 5pt'></div>b", 20, 0},
-        {"<div style='height: 30pt'></div>b", 40, 0},
-        {"<div style='min-height: 30pt'>b</div>c", 40, 0},
-        {"<div style='height: 5pt'>b</div>c", 20, 0},
-        // Pages end between them, and none is left empty.
-        {"<div style='height: 95pt; background: red'></div><p style='margin: 0'>b", 0, 2},
-        {"<div style='height: 500pt'>b</div>c", 0, 1},
-    };
-    for (const auto& [markup, distance, page] : cases) {
-        const std::vector<SPlacedText> texts = Layout(std::string("a") + markup);
-        EXPECT_EQ(texts.back().page, page) << markup;
-        if (page > 0) continue;
-        EXPECT_NEAR(texts.back().place.y - texts.front().place.y, distance, 0.1) << markup;
-    }
-}
-
 TEST(HtmlTablePlacement, ElementsMayPlayTheCellsOfATable)
 {
     const std::vector<SPlacedText> texts =
