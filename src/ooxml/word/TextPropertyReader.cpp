@@ -180,7 +180,6 @@ const SPropertyReader<CRunProperties> run_properties[] = {
          run.vertical_alignment = GetWord(element, u"val", vertical_alignments, RunVerticalAlignment::Baseline);
      }},
     {u"cs", [](auto& run, auto& element) { run.complex_script = IsTrueElement(element); }},
-    {u"rtl", [](auto& run, auto& element) { run.complex_script = IsTrueElement(element); }},
 };
 
 const SPropertyReader<CParagraphProperties> paragraph_properties[] = {
