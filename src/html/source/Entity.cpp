@@ -125,19 +125,6 @@ void CEntity::TakeElement(CXHTMLProvider& provider)
     default: break;
     }
     if (type.has_author_styles) provider.ApplyAuthorStyles(*this);
-    if (kind_ == ElementKind::Generic || kind_ == ElementKind::Paragraph || kind_ == ElementKind::Anchor)
-        ReplaceTableDisplay();
-}
-
-/// Only elements of tables make one. Others that are called so by a style sheet stand below each other, and their cells
-/// beside each other.
-void CEntity::ReplaceTableDisplay()
-{
-    const Display display = style_->GetDisplay();
-    if (display == Display::TableCell || display == Display::InlineTable)
-        style_->SetProperty("display", "inline-block");
-    else if (display >= Display::Table)
-        style_->SetProperty("display", "block");
 }
 
 void CEntity::TakeText(std::u16string_view text)

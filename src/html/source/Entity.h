@@ -60,7 +60,6 @@ public:
 
 private:
     void TakeElement(CXHTMLProvider& provider);
-    void ReplaceTableDisplay();
     void TakeText(std::u16string_view text);
     std::uint32_t CountChildren();
 

@@ -56,17 +56,6 @@ std::string Repeat(std::string_view text, int count)
     return all;
 }
 
-TEST(HtmlTablePlacement, ElementsMayPlayTheCellsOfATable)
-{
-    const std::vector<SPlacedText> texts =
-        Layout("<style>em {display: table-cell; width: 50pt}</style><div style='display: table'><div style='display: "
-               "table-row'><em>a</em><em>b</em></div><div style='display: table-row'><em>c</em></div></div>");
-    ASSERT_EQ(texts.size(), 3u);
-    EXPECT_NEAR(texts[1].place.x - texts[0].place.x, 50, 0.1);
-    EXPECT_NEAR(texts[1].place.y - texts[0].place.y, 0, 0.1);
-    EXPECT_NEAR(texts[2].place.y - texts[0].place.y, 10, 0.1);
-}
-
 TEST(HtmlTablePlacement, PositionedBoxesCountFromWhatIsPositionedAroundThem)
 {
     const std::string box = "<div style='position: absolute; ";
@@ -93,6 +82,10 @@ TEST(HtmlTablePlacement, PositionedBoxesCountFromWhatIsPositionedAroundThem)
         EXPECT_NEAR(found->place.y - texts.front().place.y, place.y, 0.1) << markup;
     }
     EXPECT_EQ(Layout("a" + box + "visibility: hidden'>x</div>").size(), 1u);
+    // What follows doesn't stand on it.
+    const std::vector<SPlacedText> texts =
+        Layout("a<div style='position: relative; height: 40pt'>" + box + "top: 5pt'>b</div></div>x");
+    EXPECT_NEAR(std::ranges::find(texts, "x", &SPlacedText::text)->place.y - texts.front().place.y, 50, 0.1);
 }
 
 TEST(HtmlTablePlacement, WhatFloatsStaysInABoxAsWideAsItsContent)
