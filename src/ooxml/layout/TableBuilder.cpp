@@ -97,17 +97,19 @@ static CTableFrame MakeFrame(const Word::CTable& table, double width, double roo
 {
     CTableFrame frame{context.resolver.ResolveTableProperties(table.properties), {}};
     frame.edges = FindEdges(table, frame.properties, width);
-    // What is said of the left side then holds for the right one.
-    if (frame.properties.right_to_left.value_or(false))
-        frame.properties.indentation = width - frame.GetWidth() - frame.properties.indentation.value_or(0);
+    const bool is_mirrored = frame.properties.right_to_left.value_or(false);
     double indent = frame.properties.indentation.value_or(0);
-    const double shown = frame.edges[std::min(CountShownColumns(table), frame.edges.size() - 1)];
-    if (shown + indent <= width + room || shown <= 0) return frame;
-    // First it moves to the left, then it becomes narrower.
-    indent = std::min(indent, std::max(width - shown, width / 2));
-    frame.properties.indentation = indent;
-    const double share = std::min(std::max(width - std::max(indent, 0.0), 1.0) / shown, 1.0);
-    for (double& edge : frame.edges) edge *= share;
+    const double shown =
+        is_mirrored ? frame.GetWidth() : frame.edges[std::min(CountShownColumns(table), frame.edges.size() - 1)];
+    if (shown + indent > width + room && shown > 0) {
+        // First it moves to the left, then it becomes narrower.
+        indent = std::min(indent, std::max(width - shown, width / 2));
+        frame.properties.indentation = indent;
+        const double share = std::min(std::max(width - std::max(indent, 0.0), 1.0) / shown, 1.0);
+        for (double& edge : frame.edges) edge *= share;
+    }
+    // What is said of the left side holds for the right one there.
+    if (is_mirrored) frame.properties.indentation = width - frame.GetWidth() - indent;
     return frame;
 }
 
