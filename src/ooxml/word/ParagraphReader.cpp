@@ -210,8 +210,9 @@ void CParagraphReader::ReadAlternatives(const XML::Node& element)
         return;
     }
     if (FindTextBoxes(element)) return;
-    // Signs that newer programs write in a way of their own stand here as letters.
-    for (const XML::Node& child : CElements(FindChild(&element, u"Fallback"))) ReadRunChild(child);
+    // Signs that newer programs write in a way of their own stand here as letters. Pictures only stand in for shapes.
+    for (const XML::Node& child : CElements(FindChild(&element, u"Fallback")))
+        if (child.GetLocalName() != u"pict") ReadRunChild(child);
 }
 
 bool CParagraphReader::FindTextBoxes(const XML::Node& element)
