@@ -336,8 +336,10 @@ void CBodyFlow::TakeBackTitles()
     };
     std::size_t first = entries_.size();
     while (first > 0 && keeps_next(entries_[first - 1])) --first;
-    // A column of titles alone would come again and again.
-    if (first > 0 && !is_last_) TakeBack(first);
+    // A column of titles alone would come again and again; with little above them, most of it would be empty.
+    if (first == 0 || first == entries_.size() || is_last_) return;
+    const qv_rect& column = area_.GetRect();
+    if (content_.objects[first]->GetPosition().y > column.y + column.height / 2) TakeBack(first);
 }
 
 void CBodyFlow::TakeBack(std::size_t first)

@@ -593,10 +593,11 @@ TEST(WordLayouter, TitlesStandOnThePageOfWhatFollowsThem)
         EXPECT_EQ(pages.GetTexts(0).size(), 39u);
         EXPECT_EQ(pages.GetTexts(1).at(0).text, u"title");
     }
-    // Where nothing else stands, they can't go on together.
+    // Where nothing else stands, or little, they can't go on together.
     std::string titles;
     for (int line = 0; line < 60; ++line) titles += title;
     EXPECT_EQ(CPages(MakeWordFile(titles)).GetCount(), 2u);
+    EXPECT_EQ(CPages(MakeWordFile(text + titles)).GetCount(), 2u);
 }
 
 TEST(WordLayouter, ParagraphsAndTablesMayBeginAtTheRight)
@@ -619,6 +620,13 @@ TEST(WordLayouter, ParagraphsAndTablesMayBeginAtTheRight)
             .GetTexts();
     EXPECT_NEAR(cells.at(0).place.x, 540 - 100 + 5.75, 0.05);
     EXPECT_NEAR(cells.at(1).place.x, 540 - 150 + 5.75, 0.05);
+    // Those that are too wide become narrower, as others do.
+    const auto wide =
+        CPages(MakeWordFile("<w:tbl><w:tblPr><w:bidiVisual/></w:tblPr><w:tblGrid><w:gridCol w:w=\"9000\"/>"
+                            "<w:gridCol w:w=\"9000\"/></w:tblGrid><w:tr>" +
+                            cell + cell + "</w:tr></w:tbl>"))
+            .GetTexts();
+    EXPECT_NEAR(wide.at(1).place.x, 72 + 5.75, 0.05);
 }
 
 TEST(WordLayouter, HeadsOfTablesStandOnEachPage)
