@@ -29,7 +29,7 @@ CContentFragment::CContentFragment(const ImagePtr& image, const StylePtr& style,
 
 bool CContentFragment::IsPositioned() const
 {
-    return object_ && style_->GetPosition() == Position::Absolute;
+    return object_ && !IsTable() && style_->GetPosition() == Position::Absolute;
 }
 
 bool CContentFragment::IsFloating() const

@@ -271,7 +271,8 @@ void CLineRenderer::RenderRule(const CHRItem& item)
 
 void CLineRenderer::RenderObject(CContextItem& item)
 {
-    if (item.GetStyle()->GetPosition() == Position::Absolute) {
+    // Tables stand in the text.
+    if (item.GetStyle()->GetPosition() == Position::Absolute && item.GetObjectType() == ObjectType::Context) {
         const qv_point usual(GetLeft(x_, 0), place_.y);
         const PlacedObjectPtr box(&item.GetObject());
         const qv_rect container = IsPositionedInText(*item.GetStyle()) ? qv_rect(usual, qv_size()) : page_.container;

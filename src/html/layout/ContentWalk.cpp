@@ -210,10 +210,13 @@ void CContentWalk::AddPositioned(const PlaceContextPtr& box)
 
 double CContentWalk::GetContainerWidth() const
 {
+    const double whole = body_.GetContentWidth();
     for (const PlaceContextPtr& outer : std::views::reverse(boxes_))
         if (const CXHTMLBlock* container = outer->FindContainer())
-            return container->GetOuterWidth() - container->GetLeftInset() - container->GetRightInset();
-    return body_.GetContentWidth();
+            // The menu of a narrow button has whole words.
+            return std::max(container->GetOuterWidth() - container->GetLeftInset() - container->GetRightInset(),
+                            whole / 4);
+    return whole;
 }
 
 // Elements

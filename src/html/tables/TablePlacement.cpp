@@ -310,7 +310,12 @@ bool CTable::PlaceMetBoxes(Content::CRichCollection& target, const qv_point& cor
     std::vector<SPositioned> left;
     // They may have others inside.
     for (std::size_t index = 0; index < met_boxes_.size(); ++index, take()) {
-        const SPositioned next = met_boxes_[index];
+        SPositioned next = met_boxes_[index];
+        // What is partly on the page doesn't leave it at its sides. What stands elsewhere isn't meant to be seen.
+        const qv_rect& area = page.area;
+        const double x = corner.x + next.place.x, width = next.box->GetRect().width;
+        if (x < area.GetMaxX() && x + width > area.x)
+            next.place.x = std::max(std::min(x, area.GetMaxX() - width), area.x) - corner.x;
         if (next.box->Place(target, corner + next.place, page) != PlaceState::Done) left.push_back(next);
     }
     met_boxes_ = std::move(left);

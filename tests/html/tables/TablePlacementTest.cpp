@@ -82,6 +82,12 @@ TEST(HtmlTablePlacement, PositionedBoxesCountFromWhatIsPositionedAroundThem)
         EXPECT_NEAR(found->place.y - texts.front().place.y, place.y, 0.1) << markup;
     }
     EXPECT_EQ(Layout("a" + box + "visibility: hidden'>x</div>").size(), 1u);
+    // Tables stay in the text, and boxes on the page.
+    EXPECT_NEAR(Layout("a<table style='position: absolute; right: 50%'><tr><td>x</table>").back().place.x, 0, 10);
+    EXPECT_NEAR(Layout("a<div style='position: relative; width: 20pt'>b" + box + "right: 0; width: 100pt'>x</div></div>")
+                    .back()
+                    .place.x,
+                0, 0.1);
     // What follows doesn't stand on it.
     const std::vector<SPlacedText> texts =
         Layout("a<div style='position: relative; height: 40pt'>" + box + "top: 5pt'>b</div></div>x");
