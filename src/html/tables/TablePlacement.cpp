@@ -302,20 +302,24 @@ PlaceState CTable::PlaceBody(Content::CRichCollection& target, const qv_point& o
 /// False when some are left for the next page.
 bool CTable::PlaceMetBoxes(Content::CRichCollection& target, const qv_point& corner, SPageArea& page)
 {
+    const qv_rect& area = page.area;
     const auto take = [&] {
-        for (const SPositioned& met : std::exchange(*page.positioned, {}))
-            met_boxes_.push_back({met.box, met.place - corner});
+        for (SPositioned& met : std::exchange(*page.positioned, {})) {
+            // What is partly on the page only leaves it at its end. What stands elsewhere isn't meant to be seen.
+            const qv_size size = met.box->GetRect().GetSize();
+            qv_point& place = met.place;
+            if (place.x < area.GetMaxX() && place.x + size.width > area.x && place.y + size.height > area.y) {
+                place.x = std::max(std::min(place.x, area.GetMaxX() - size.width), area.x);
+                place.y = std::max(place.y, area.y);
+            }
+            met_boxes_.push_back({met.box, place - corner});
+        }
     };
     take();
     std::vector<SPositioned> left;
     // They may have others inside.
     for (std::size_t index = 0; index < met_boxes_.size(); ++index, take()) {
-        SPositioned next = met_boxes_[index];
-        // What is partly on the page doesn't leave it at its sides. What stands elsewhere isn't meant to be seen.
-        const qv_rect& area = page.area;
-        const double x = corner.x + next.place.x, width = next.box->GetRect().width;
-        if (x < area.GetMaxX() && x + width > area.x)
-            next.place.x = std::max(std::min(x, area.GetMaxX() - width), area.x) - corner.x;
+        const SPositioned next = met_boxes_[index];
         if (next.box->Place(target, corner + next.place, page) != PlaceState::Done) left.push_back(next);
     }
     met_boxes_ = std::move(left);
