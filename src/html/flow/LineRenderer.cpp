@@ -22,7 +22,8 @@ bool IsSeen(const CXHTMLTextItem& item)
 bool CXHTMLLine::MustWait(double top, const SPageArea& page) const
 {
     const double height = std::max(GetHeight(), GetFloatHeight());
-    if (!page.MayWait(top) || top + height <= page.GetBottom() + GeometryTolerance) return false;
+    // Boxes with a place of their own find their page themselves.
+    if (height <= 0 || !page.MayWait(top) || top + height <= page.GetBottom() + GeometryTolerance) return false;
     // Tables are cut between their lines, and so is what no page has room for.
     return std::ranges::none_of(items_, [&](const auto& item) {
         return item->GetObjectType() == ObjectType::Table ||

@@ -82,6 +82,11 @@ TEST(HtmlTablePlacement, PositionedBoxesCountFromWhatIsPositionedAroundThem)
         EXPECT_NEAR(found->place.y - texts.front().place.y, place.y, 0.1) << markup;
     }
     EXPECT_EQ(Layout("a" + box + "visibility: hidden'>x</div>").size(), 1u);
+    // It goes on to the next page with nothing else in its line.
+    EXPECT_EQ(Layout(Repeat("a<br>", 9) + "<p style='margin: 15pt 0'></p>" + "<div>b<p style='margin: 0 0 20pt'>c</p>" +
+                     box + "'>x</div></div>d")
+                  .size(),
+              13u);
     // Tables stay in the text, and boxes on the page.
     EXPECT_NEAR(Layout("a<table style='position: absolute; right: 50%'><tr><td>x</table>").back().place.x, 0, 10);
     EXPECT_NEAR(Layout("a<div style='position: relative; width: 20pt'>b" + box + "right: 0; width: 100pt'>x</div></div>")
