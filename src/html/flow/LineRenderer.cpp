@@ -276,7 +276,9 @@ void CLineRenderer::RenderObject(CContextItem& item)
     if (item.GetStyle()->GetPosition() == Position::Absolute && item.GetObjectType() == ObjectType::Context) {
         const qv_point usual(GetLeft(x_, 0), place_.y);
         const PlacedObjectPtr box(&item.GetObject());
-        const qv_rect container = IsPositionedInText(*item.GetStyle()) ? qv_rect(usual, qv_size()) : page_.container;
+        // How wide the element around it is isn't known.
+        const qv_rect own(usual, qv_size(box->GetRect().width, place_.height));
+        const qv_rect container = IsPositionedInText(*item.GetStyle()) ? own : page_.container;
         if (page_.positioned) page_.positioned->push_back({box, GetPositionedPlace(*box, container, usual)});
         return item.MarkDone();
     }

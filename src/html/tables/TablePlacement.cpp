@@ -338,7 +338,7 @@ bool CTable::PlacePositioned(Content::CRichCollection& target, const qv_point& o
                               : right ? grid_width_ - size.width - *right
                                       : 0,
                               top      ? *top
-                              : bottom ? grid_height_ - size.height - *bottom
+                              : bottom ? std::max(grid_height_ - size.height - *bottom, 0.0)
                                        : 0);
         return box->Place(target, origin + offset, page) == PlaceState::Done;
     });
