@@ -294,7 +294,8 @@ PlaceState CTable::PlaceBody(Content::CRichCollection& target, const qv_point& o
     // Its background is that of the page.
     if (is_new_page && HasDecoration(*style_, true, false))
         DrawBoxDecoration(target, {page.area, style_, index, nullptr}, &page.layouter, 0, BorderPlace::None);
-    const bool has_boxes = !PlacePositioned(target, corner, page) | !PlaceMetBoxes(target, corner, page);
+    const bool has_own_boxes = !PlacePositioned(target, corner, page);
+    const bool has_boxes = !PlaceMetBoxes(target, corner, page) || has_own_boxes;
     SetState(state == PlaceState::Done && !has_boxes ? PlaceState::Done : PlaceState::Part);
     return GetState();
 }
