@@ -34,9 +34,9 @@ constexpr std::uint64_t MarginLettersOfPage = 5000;
 constexpr std::uint64_t SheetCells = 5'000'000, SheetCellsOfByte = 2;
 /// Lines of text, or parts of them with a font of their own, which take some hundred bytes each as long as their pages
 /// are there. A page has a hundred; columns a finger wide make one of each word.
-constexpr std::uint64_t TextParts = 700'000;
-/// How many bytes of a file, as it is packed, bring another one.
-constexpr std::uint64_t BytesOfTextPart = 5;
+constexpr std::uint64_t TextParts = 500'000;
+/// How many bytes of a source bring another one, and of a file that is packed.
+constexpr std::uint64_t BytesOfTextPart = 5, PackedBytesOfTextPart = 2;
 constexpr std::uint64_t DrawnText = 4 << 20, DrawnTextOfByte = 50;
 
 } // namespace QV::Limits

@@ -50,7 +50,7 @@ struct SConversionBudget {
         margins.Add(bytes * Limits::MarginLettersOfByte);
         drawn_text.Add(bytes * Limits::DrawnTextOfByte);
         cells.Add(bytes * Limits::SheetCellsOfByte);
-        text_parts.Add(bytes / Limits::BytesOfTextPart);
+        text_parts.Add(bytes / Limits::PackedBytesOfTextPart);
     }
     /// A picture in a file of its own.
     void AddPicture(std::uint64_t bytes)
