@@ -16,7 +16,7 @@ namespace {
 using Host::Option;
 
 constexpr Option password{"--password", "TEXT", "opens a protected file"};
-constexpr Option owner_password{"--owner-password", "TEXT", "the second password, for files that have two"};
+constexpr Option owner_password{"--owner-password", "TEXT", "opens a file that has two passwords; it protects none"};
 constexpr Option page{"--page", "NUMBER", "this page alone"};
 constexpr Option pdf_target{"-o", "OUT.pdf", "the file to write"};
 
