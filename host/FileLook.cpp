@@ -32,7 +32,7 @@ CFileLook::CFileLook(const std::string& file)
     const std::uint64_t size = stream->GetSize();
     start_ = ReadBytes(*stream, 0, std::min(size, longest_start));
     if (!BeginsWith("PK")) return;
-    end_ = Ascii::ToLower(start_ + ReadBytes(*stream, size - std::min(size, longest_end), size));
+    end_ = Ascii::ToLower(ReadBytes(*stream, size - std::min(size, longest_end), size));
     std::replace(end_.begin(), end_.end(), '\\', '/');
 }
 
@@ -44,11 +44,6 @@ bool CFileLook::BeginsWith(std::string_view bytes, std::size_t offset) const
 bool CFileLook::HasEntry(std::string_view name) const
 {
     return end_.find(Ascii::ToLower(std::string(name))) != std::string::npos;
-}
-
-bool CFileLook::IsCutArchive() const
-{
-    return BeginsWith("PK") && end_.find("pk\5\6") == std::string::npos;
 }
 
 std::string CFileLook::GetFirstTag() const

@@ -20,8 +20,6 @@ public:
     bool BeginsWith(std::string_view bytes, std::size_t offset = 0) const;
     /// Whether it is a ZIP archive with an entry of this name, or whose name begins or ends so.
     bool HasEntry(std::string_view name) const;
-    /// Whether it is a ZIP archive whose end has not arrived.
-    bool IsCutArchive() const;
     /// The name in the first tag, in small letters, when nothing but blanks and comments stands before it: such as
     /// "html", "?xml" and "!doctype html". Empty for other files.
     std::string GetFirstTag() const;
@@ -37,7 +35,7 @@ private:
     std::string file_;
     bool is_address_;
     std::string start_;
-    /// Of archives, which name their entries there; behind the start, which is all that cut ones may have.
+    /// Of archives, which name their entries there.
     std::string end_;
 };
 

@@ -128,9 +128,7 @@ PDFDocumentPtr OpenAnyFormat(const CArguments& arguments, const std::string& fil
         if (!format.is_met(look)) continue;
         if (!format.open) throw CFileError{file, std::string(format.name) + " can't be opened"};
         try {
-            PDFDocumentPtr document = format.open(arguments, file);
-            if (look.IsCutArchive()) TellMissing(file, "its end is cut off: pictures and other parts may be missing");
-            return document;
+            return format.open(arguments, file);
         } catch (const CException& error) {
             if (error.GetCode() != Error::InvalidFormat || format.open == &OpenPDF) throw;
             throw CFileError{file, "too much of it is damaged, or it would grow beyond all measure"};

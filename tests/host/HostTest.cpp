@@ -330,9 +330,6 @@ TEST(Host, NamesTheSheetsThatAreMissing)
     write("texts.xlsx", make_sheet("word"), make_sheet("word"), "<sst><cut");
     EXPECT_FALSE(folder.Run(program + "info texts.xlsx"));
     EXPECT_NE(folder.output.find("the texts of its cells are damaged"), std::string::npos) << folder.output;
-    write("whole.xlsx", make_sheet("word"), make_sheet("word"));
-    EXPECT_TRUE(folder.Run("head -c -30 whole.xlsx >cut.xlsx; " + program + "text cut.xlsx; echo $?"));
-    EXPECT_TRUE(folder.output.starts_with("word") && folder.output.ends_with("may be missing\n1\n")) << folder.output;
     write("lost.xlsx", "<worksheet><cut", "<worksheet/>");
     EXPECT_FALSE(folder.Run(program + "save lost.xlsx -o lost.pdf"));
     EXPECT_NE(folder.output.find("too much of it is damaged"), std::string::npos) << folder.output;

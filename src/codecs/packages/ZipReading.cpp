@@ -89,101 +89,13 @@ Place ReadPlace(const CRecord& central, std::string_view extra)
     return place;
 }
 
-/// All places where it stands, in their order.
-std::vector<std::uint64_t> FindSignatures(QV::IStream& stream, std::string_view signature)
-{
-    constexpr std::uint64_t piece = 1 << 20;
-    std::vector<std::uint64_t> places;
-    for (std::uint64_t start = 0; start < stream.GetSize(); start += piece) {
-        const std::string bytes = ReadStreamPart(stream, start, piece + signature.size() - 1);
-        for (std::size_t at = 0; (at = bytes.find(signature, at)) != std::string::npos; ++at)
-            places.push_back(start + at);
-    }
-    return places;
-}
-
-/// A directory for an archive that has lost its own, or bytes in front of it: each entry begins with a header that says
-/// the same. Entries that aren't wholly there are left out.
-class CDirectoryRestorer {
-public:
-    explicit CDirectoryRestorer(QV::IStream& stream) : stream_(stream), descriptors_(FindSignatures(stream, "PK\7\x08"))
-    {}
-
-    std::string Run()
-    {
-        std::string directory;
-        std::uint64_t end = 0;
-        for (const std::uint64_t place : FindSignatures(stream_, "PK\3\4"))
-            // What stands in the data of an entry belongs to an archive in the archive.
-            if (place >= end && place < TooLarge) end = std::max(end, AddEntry(place, directory));
-        return directory;
-    }
-
-private:
-    /// Answers where the entry ends; 0 for a damaged one.
-    std::uint64_t AddEntry(std::uint64_t place, std::string& directory)
-    {
-        constexpr std::size_t sizes = 14, sizes_size = 12;
-        std::string local = ReadStreamPart(stream_, place, LocalSize);
-        if (local.size() < LocalSize) return 0;
-        const std::uint64_t names_size = CRecord(local).Get16(26) + CRecord(local).Get16(28);
-        const std::uint64_t start = place + LocalSize + names_size;
-        if (CRecord(local).Get16(6) & DescriptorFlag && CRecord(local).Get32(18) == 0) {
-            const std::string descriptor = FindDescriptor(start);
-            if (descriptor.empty()) return 0;
-            local.replace(sizes, sizes_size, descriptor, 4, sizes_size);
-        }
-        const std::uint64_t end = start + CRecord(local).Get32(18);
-        if (end > stream_.GetSize() || CRecord(local).Get16(26) == 0) return 0;
-        // The two kinds of header have most fields in common.
-        directory += std::string("PK\1\2\0\0", 6) + local.substr(4) + std::string(10, '\0');
-        for (int shift = 0; shift < 32; shift += 8) directory += char(place >> shift);
-        directory += ReadStreamPart(stream_, place + LocalSize, names_size);
-        return end;
-    }
-
-    /// The record behind the data of an entry whose header was written before its size was known; empty without one.
-    std::string FindDescriptor(std::uint64_t start)
-    {
-        // Others stand in the data of archives in the archive.
-        constexpr int most = 100;
-        auto next = std::lower_bound(descriptors_.begin(), descriptors_.end(), start);
-        for (int left = most; left > 0 && next != descriptors_.end() && looks_.TryTake(); --left, ++next) {
-            const std::string descriptor = ReadStreamPart(stream_, *next, 16);
-            if (descriptor.size() == 16 && CRecord(descriptor).Get32(8) == *next - start) return descriptor;
-        }
-        return {};
-    }
-
-    QV::IStream& stream_;
-    const std::vector<std::uint64_t> descriptors_;
-    /// Each is mostly looked at once. Small files with a million of them would take minutes.
-    CStepBudget looks_{2 * descriptors_.size() + 10'000};
-};
-
-/// Other files hold archives, too: a PDF file with an office document attached is none itself. Nor is it read to its
-/// end to find that out.
-bool BeginsAsArchive(QV::IStream& stream)
-{
-    constexpr std::uint64_t furthest = 4096;
-    return ReadStreamPart(stream, 0, furthest).find("PK\3\4") != std::string::npos;
-}
-
 } // namespace
 
 void Archive::Read(const StreamPtr& stream)
 {
     if (!entries_.empty()) ThrowError(Error::InvalidUse);
     if (!stream) ThrowError(Error::InvalidParam);
-    try {
-        ReadDirectory(stream, FindDirectory(*stream));
-    } catch (const CException& error) {
-        if (error.GetCode() != Error::InvalidFormat || !BeginsAsArchive(*stream)) throw;
-        const std::string directory = CDirectoryRestorer(*stream).Run();
-        if (directory.empty()) throw;
-        entries_.clear();
-        ReadDirectory(stream, directory);
-    }
+    ReadDirectory(stream, FindDirectory(*stream));
 }
 
 void Archive::ReadDirectory(const StreamPtr& stream, std::string_view directory)

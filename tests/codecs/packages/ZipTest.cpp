@@ -165,49 +165,22 @@ TEST(ZipArchive, DamageEndsWithAnError)
     };
     EXPECT_EQ(read(good), 0u);
     EXPECT_EQ(read(good + "comment"), 0u);
+    EXPECT_EQ(read(good + std::string(0x10000, ' ')), Error::InvalidFormat);
     EXPECT_EQ(read(good.substr(good.size() - 22)), Error::InvalidFormat);
-    EXPECT_EQ(read(good.substr(0, 40)), Error::InvalidFormat);
     // A directory of 4 GiB, one that lies behind the file, and a name longer than all of it.
-    for (const std::string& file : {change(10, "\xFE\xFF\xFF\xFF"), change(6, "\xFE\xFF\xFF\x7F"),
-                                    change(22 + 5 + 18, "\xFF\xFF"), change(22 + 5 + 26, "\0\0\x10"s)})
-        EXPECT_EQ(read(file.substr(4)), Error::InvalidFormat);
+    EXPECT_EQ(read(change(10, "\xFE\xFF\xFF\xFF")), Error::InvalidFormat);
+    EXPECT_EQ(read(change(6, "\xFE\xFF\xFF\x7F")), Error::InvalidFormat);
+    EXPECT_EQ(read(change(22 + 5 + 18, "\xFF\xFF")), Error::InvalidFormat);
     // An entry that says it is smaller than it is.
     Archive cut;
     cut.Read(Tools::MakeStream(change(22 + 5 + 22, "\x0A"s + '\0')));
     EXPECT_EQ(Extract(cut, "a.txt"), "xxxxxxxxxx");
-    // One that says it is of 3 GiB.
+    // One that says it is of 3 GiB, and one whose packed data go on behind the file.
     Archive bomb;
     bomb.Read(Tools::MakeStream(change(22 + 5 + 22, "\0\0\0\xC0"s)));
     EXPECT_EQ(bomb.GetEntry("a.txt").Extract()->GetSize(), std::uint64_t(3) << 30);
     EXPECT_EQ(Extract(bomb, "a.txt").size(), 1000u);
-}
-
-// Files whose end has not arrived, or that lost or got bytes on their way.
-TEST(ZipArchive, EntriesOutliveTheDirectory)
-{
-    const Tools::CTempFolder folder;
-    folder.Write("a.txt", std::string(1000, 'x'));
-    folder.Write("b.txt", "stored");
-    // Into a pipe headers are written before the sizes are known.
-    ASSERT_TRUE(folder.Run("zip -q plain.zip a.txt b.txt && python3 -c \"import sys, zipfile; "
-                           "zipfile.ZipFile(sys.stdout.buffer, 'w', 8).write('a.txt')\" | cat > piped.zip"))
-        << folder.output;
-    const std::string plain = folder.Read("plain.zip"), piped = folder.Read("piped.zip");
-    for (const std::string& file :
-         {plain.substr(0, plain.size() - 50), "mail" + plain, plain + std::string(70000, ' ')}) {
-        Archive archive;
-        archive.Read(Tools::MakeStream(file));
-        EXPECT_EQ(GetNames(archive), "a.txt;b.txt;");
-        EXPECT_EQ(Extract(archive, "a.txt"), std::string(1000, 'x'));
-        EXPECT_EQ(Extract(archive, "b.txt"), "stored");
-    }
-    Archive archive;
-    archive.Read(Tools::MakeStream(piped.substr(0, piped.size() - 50)));
-    EXPECT_EQ(Extract(archive, "a.txt"), std::string(1000, 'x'));
-    // Another file with an archive attached is none.
-    Archive other;
-    EXPECT_EQ(Tools::CodeOf([&] { other.Read(Tools::MakeStream("%PDF-1.7" + std::string(5000, ' ') + plain)); }),
-              Error::InvalidFormat);
+    EXPECT_EQ(read(change(22 + 5 + 26, "\0\0\x10"s)), Error::InvalidFormat);
 }
 
 TEST(ZipPackage, ShowsFoldersAndFiles)
