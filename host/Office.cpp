@@ -47,7 +47,7 @@ PDFDocumentPtr OpenOfficeDocument(const CArguments& arguments, const std::string
     if (package->GetPackageType() == OOXML::PackageType::Presentation)
         TellMissing(file, "its slides become blank pages: what is on them can't be drawn");
     const ISmartPtr<ISimpleDocument> document = package->CreateDocument(nullptr);
-    if (!document) throw CFileError{file, "this kind of office document can't be shown, or too much of it is damaged"};
+    if (!document) throw CFileError{file, "this kind of office document can't be shown"};
     if (workbook) TellLeftOut(*workbook, file);
     return ConvertToPDF(*document, file);
 }

@@ -92,23 +92,6 @@ std::vector<std::uint8_t> GetScreenPalette(const Imaging::PictureHeader& header)
     return palette;
 }
 
-/// False where a picture is cut off or damaged, after which its source can't be asked again. The row is white or clear
-/// then. A small file with one row of many is no picture: it would only fill the memory.
-bool TryReadRow(Imaging::Source& source, std::uint32_t y, std::vector<std::uint8_t>& row)
-{
-    constexpr std::uint32_t least_part = 8;
-    const Imaging::PictureHeader& header = source.GetHeader();
-    try {
-        source.ReadRow(row.data());
-        return true;
-    } catch (const CException& error) {
-        if (error.GetCode() != Error::InvalidFormat || y <= header.height / least_part) throw;
-    }
-    const bool has_light = header.format == PixelRGB24 || IsGrey(header.format);
-    std::fill(row.begin(), row.end(), std::uint8_t(has_light ? 255 : 0));
-    return false;
-}
-
 ISmartPtr<CStreamBitmap> ReadPicture(Imaging::Source& source, const StreamPtr& profile, COutputBudget& budget)
 {
     const Imaging::PictureHeader& header = source.GetHeader();
@@ -122,9 +105,8 @@ ISmartPtr<CStreamBitmap> ReadPicture(Imaging::Source& source, const StreamPtr& p
     const StreamPtr rows = CreatePixelStream();
     std::vector<std::uint8_t> row(std::size_t(GetStride(header.width, header.format))), converted;
     if (screen) converted.resize(std::size_t(stride));
-    bool is_whole = true;
     for (std::uint32_t y = 0; y < header.height; ++y) {
-        is_whole = is_whole && TryReadRow(source, y, row);
+        source.ReadRow(row.data());
         if (screen) screen.Convert(row.data(), converted.data(), header.width);
         rows->Write((screen ? converted : row).data(), std::uint32_t(stride));
     }

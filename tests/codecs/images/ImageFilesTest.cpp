@@ -317,32 +317,6 @@ TEST(ImageFiles, OutlivesDamagedFiles)
     }
 }
 
-TEST(ImageFiles, ShowsWhatIsLeftOfACutPicture)
-{
-    constexpr std::uint32_t side = 100;
-    const auto picture = CStreamBitmap::Create(side, side, PixelRGB24);
-    std::uint32_t noise = 1;
-    for (std::uint32_t y = 0; y < side; ++y) {
-        for (std::uint32_t x = 0; x < 3 * side; ++x)
-            picture->GetRow(y)[x] = std::uint8_t((noise = noise * 1'103'515'245 + 12'345) >> 16);
-        picture->CommitRow(y);
-    }
-    const StreamPtr whole = Tools::MakeStream("");
-    EncodeImage(*picture, whole, ImageContainer::PNG, 80);
-    const std::string file = Tools::ReadAll(*whole);
-    const auto left = DecodeImage(Tools::MakeStream(file.substr(0, file.size() / 2)));
-    ASSERT_EQ(left->GetHeight(), side);
-    const auto row = [](auto& bitmap, std::uint32_t y) {
-        std::string pixels(3 * side, '\0');
-        std::copy_n(bitmap.GetRow(y), pixels.size(), pixels.begin());
-        return pixels;
-    };
-    EXPECT_TRUE(row(*left, side / 4) == row(*picture, side / 4));
-    EXPECT_TRUE(row(*left, side - 1) == std::string(3 * side, '\xFF'));
-    EXPECT_EQ(Tools::CodeOf([&] { DecodeImage(Tools::MakeStream(file.substr(0, file.size() / 20))); }),
-              Error::InvalidFormat);
-}
-
 TEST(ImageFiles, RefusesSizesThatCanNotBe)
 {
     std::string bmp(54, '\0');
