@@ -59,10 +59,7 @@ static void SetIndents(CParagraphAttributes& target, const Word::CIndentation& i
 
 CParagraphAttributes::CParagraphAttributes(const Word::CParagraphProperties& properties, double letter_size)
     : alignment(properties.justification.value_or(Word::Justification::Left)),
-      is_close_to_own_kind(properties.contextual_spacing.value_or(false)),
-      style(properties.style.value_or(u"")),
       is_page_break_before(properties.page_break_before.value_or(false)),
-      keeps_next(properties.keep_next.value_or(false)),
       is_right_to_left(properties.right_to_left.value_or(false))
 {
     if (properties.spacing) SetSpacing(*this, *properties.spacing);

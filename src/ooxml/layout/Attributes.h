@@ -47,17 +47,12 @@ struct CParagraphAttributes {
     /// A multiple of the line's own height, or points; see `line_rule`.
     double line_spacing = 1.2;
     double space_before = 0, space_after = 0;
-    /// They don't count beside a paragraph of the same style.
-    bool is_close_to_own_kind = false;
-    std::u16string style;
     double left_indent = 0, right_indent = 0;
     /// Negative ones hang.
     double first_line_indent = 0;
     BorderPtr top, bottom, right, between, left;
     std::optional<SHexColor> shading_fill;
     bool is_page_break_before = false;
-    /// As titles do: what follows begins in the same column.
-    bool keeps_next = false;
     /// The lines begin at the right: indents, tabs and alignments are all mirrored.
     bool is_right_to_left = false;
     std::vector<CTabStop> tab_stops;

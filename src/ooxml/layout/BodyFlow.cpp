@@ -146,16 +146,8 @@ std::shared_ptr<CTextBlock> CBodyFlow::AddBlock(const ItemPtr& item)
     const CParagraphAttributes* above = previous ? previous->GetParagraphAttributes() : nullptr;
     double space = attributes->space_before;
     if (!previous && (!keeps_space_ || start)) space = 0;
-    double space_above = above ? above->space_after : 0;
-    if (above && above->style == attributes->style) {
-        if (attributes->is_close_to_own_kind) space = 0;
-        if (above->is_close_to_own_kind) {
-            space_above = 0;
-            static_cast<CTextBlock&>(*previous).DropSpaceAfter();
-        }
-    }
     // The larger one of the two counts.
-    space = std::max(0.0, space - space_above);
+    if (above) space = std::max(0.0, space - above->space_after);
     block->SetSpaceBefore(space);
     if (above && IsSameBorderGroup(*attributes, *above)) block->JoinTo(static_cast<CTextBlock&>(*previous));
     BeginBelowLast();
@@ -203,7 +195,6 @@ FlowResult CBodyFlow::PlaceParagraph(const ItemPtr& item)
             if (!block->GetLines().empty()) return FlowResult::NewColumn;
             DropLast();
             if (!content_.objects.empty()) TakeBackDrawings(*item);
-            TakeBackTitles();
             return FlowResult::NewColumn;
         }
         if (const auto result = PlaceDrawings(*item, *block)) return *result;
@@ -324,24 +315,6 @@ bool CBodyFlow::ReachesEarlierColumn(const SObstacle& obstacle)
     return goes_back_ = true;
 }
 
-void CBodyFlow::TakeBackTitles()
-{
-    const auto keeps_next = [](const SEntry& entry) {
-        if (!entry.item || !entry.item->paragraph || entry.start) return false;
-        const CParagraphBuilder& paragraph = *entry.item->paragraph;
-        // Pictures have moved the text around them.
-        return paragraph.GetParagraphAttributes()->keeps_next &&
-               std::ranges::none_of(paragraph.GetText().GetMarks(),
-                                    [](const CTextMark& mark) { return bool(mark.drawing); });
-    };
-    std::size_t first = entries_.size();
-    while (first > 0 && keeps_next(entries_[first - 1])) --first;
-    // A column of titles alone would come again and again; with little above them, most of it would be empty.
-    if (first == 0 || first == entries_.size() || is_last_) return;
-    const qv_rect& column = area_.GetRect();
-    if (content_.objects[first]->GetPosition().y > column.y + column.height / 2) TakeBack(first);
-}
-
 void CBodyFlow::TakeBack(std::size_t first)
 {
     while (content_.objects.size() > first) {
@@ -399,13 +372,9 @@ FlowResult CBodyFlow::PlaceTable(const ItemPtr& item)
     BeginBelowLast();
     const qv_rect& column = area_.GetRect();
     const auto is_done = [&] { return item->table ? item->table->IsComplete() : !item->rows; };
-    const auto leave_column = [&] {
-        TakeBackTitles();
-        return FlowResult::NewColumn;
-    };
     while (!is_done()) {
         const bool is_forced = IsForced() && !area_.HasObstacles();
-        if (area_.IsFull() && !is_forced) return leave_column();
+        if (area_.IsFull() && !is_forced) return FlowResult::NewColumn;
         const double width = item->width + std::max(item->indent, 0.0);
         const std::vector<qv_rect> slots = area_.FindSlots(std::min(width, column.width), 1, nullptr);
         const qv_rect slot = slots.empty() ? column : *std::ranges::max_element(slots, {}, &qv_rect::GetMaxY);
@@ -419,7 +388,7 @@ FlowResult CBodyFlow::PlaceTable(const ItemPtr& item)
             // Below a picture there may be room.
             area_.SetUsedHeight(area_.GetUsedHeight() + 1);
         } else {
-            return leave_column();
+            return FlowResult::NewColumn;
         }
     }
     queue_.pop_front();

@@ -111,8 +111,6 @@ private:
     void TakeBackDrawings(SItem& item);
     bool AddObstacle(const CColumnContent::SDrawing& drawing);
     bool ReachesEarlierColumn(const SObstacle& obstacle);
-    /// Nothing of what follows the last object found room: titles at the end of the column go on with it.
-    void TakeBackTitles();
     /// All from this object of the column on waits again.
     void TakeBack(std::size_t first);
 

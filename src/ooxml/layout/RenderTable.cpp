@@ -127,7 +127,6 @@ BorderPtr CRenderTable::GetHorizontalBorder(std::size_t edge, std::uint32_t colu
     const CRenderTableCell* below = edge < rows_.size() ? rows_[edge]->FindCell(column) : nullptr;
     const CRenderTableCell* above = edge > 0 ? rows_[edge - 1]->FindCell(column) : nullptr;
     if (!below && !above) return {};
-    if (below && above && below->properties.joins_above.value_or(false)) return {};
     if (below && below->properties.top_border) return MakeBorder(below->properties.top_border);
     if (above && above->properties.bottom_border) return MakeBorder(above->properties.bottom_border);
     const Word::CTableProperties& table = frame_->properties;

@@ -72,11 +72,9 @@ public:
     /// Down to the first line.
     double GetTopInset() const { return space_before_ + (top_ ? top_->GetExtent() : 0); }
     void SetSpaceBefore(double space) { space_before_ = space; }
-    /// Undone by `PartFrom`.
-    void DropSpaceAfter() { space_after_ = 0; }
     /// Goes on in the same box. Undone by `PartFrom`.
     void JoinTo(CTextBlock& previous);
-    /// The previous block gets its own border and space back.
+    /// The previous block gets its own border back.
     static void PartFrom(CTextBlock& previous);
 
 private:

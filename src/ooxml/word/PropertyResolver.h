@@ -14,8 +14,7 @@ public:
     /// Both must outlive it.
     CPropertyResolver(const IStyles& styles, const CNumbering& numbering);
 
-    /// The numbering is that of all layers; `GetNumberingLevel` knows what it means. The style is there, too, when the
-    /// paragraph names none.
+    /// The numbering is that of all layers; `GetNumberingLevel` knows what it means.
     CParagraphProperties ResolveParagraphProperties(const CParagraphProperties& direct);
     /// `direct` may be null. `paragraph`: as it stands in the document, not resolved. For the paragraph's end pass its
     /// own `run`. Places in the theme are resolved to names of fonts.

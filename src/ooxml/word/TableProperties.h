@@ -73,8 +73,6 @@ struct CTableCellProperties {
     std::optional<double> left_margin, right_margin, top_margin, bottom_margin;
     std::optional<CTableWidth> width;
     std::optional<CellVerticalAlignment> vertical_alignment;
-    /// It is one with the cell above.
-    std::optional<bool> joins_above;
     std::optional<CBorder> left_border, right_border, top_border, bottom_border;
     std::optional<CShading> shading;
 
@@ -82,7 +80,7 @@ struct CTableCellProperties {
     {
         using C = CTableCellProperties;
         return std::tuple(&C::no_wrap, &C::grid_span, &C::left_margin, &C::right_margin, &C::top_margin,
-                          &C::bottom_margin, &C::width, &C::vertical_alignment, &C::joins_above, Whole(&C::left_border),
+                          &C::bottom_margin, &C::width, &C::vertical_alignment, Whole(&C::left_border),
                           Whole(&C::right_border), Whole(&C::top_border), Whole(&C::bottom_border), Whole(&C::shading));
     }
 };

@@ -117,7 +117,6 @@ const SPropertyReader<CTableCellProperties> cell_properties[] = {
          constexpr auto top = CellVerticalAlignment::Top;
          cell.vertical_alignment = GetWord(element, u"val", cell_alignments, top).value_or(top);
      }},
-    {u"vMerge", [](auto& cell, auto& element) { cell.joins_above = GetAttribute(&element, u"val") != u"restart"; }},
     {u"tcBorders", [](auto& cell, auto& element) { ReadBorders(cell, element); }},
     {u"shd", [](auto& cell, auto& element) { cell.shading = ReadShading(element); }},
 };

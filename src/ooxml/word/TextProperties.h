@@ -68,12 +68,8 @@ struct CParagraphProperties {
     std::optional<TextAlignment> text_alignment;
     std::optional<Justification> justification;
     std::optional<bool> page_break_before;
-    /// What follows begins on the same page.
-    std::optional<bool> keep_next;
     /// It begins at the right. What the file calls left is there, too.
     std::optional<bool> right_to_left;
-    /// No space to neighbours of the same style.
-    std::optional<bool> contextual_spacing;
     std::optional<CSpacingBetweenLines> spacing;
     std::optional<CIndentation> indentation;
     std::optional<CParagraphBorders> borders;
@@ -92,9 +88,8 @@ struct CParagraphProperties {
     static auto GetMembers()
     {
         using C = CParagraphProperties;
-        return std::tuple(&C::text_alignment, &C::justification, &C::page_break_before, &C::keep_next,
-                          &C::right_to_left, &C::contextual_spacing, &C::spacing, &C::indentation, &C::borders,
-                          &C::shading, &C::tabs, &C::numbering);
+        return std::tuple(&C::text_alignment, &C::justification, &C::page_break_before, &C::right_to_left, &C::spacing,
+                          &C::indentation, &C::borders, &C::shading, &C::tabs, &C::numbering);
     }
 };
 

@@ -185,10 +185,7 @@ const SPropertyReader<CRunProperties> run_properties[] = {
 const SPropertyReader<CParagraphProperties> paragraph_properties[] = {
     {u"pStyle", [](auto& paragraph, auto& element) { paragraph.style = FindText(element, u"val"); }},
     {u"pageBreakBefore", [](auto& paragraph, auto& element) { paragraph.page_break_before = IsTrueElement(element); }},
-    {u"keepNext", [](auto& paragraph, auto& element) { paragraph.keep_next = IsTrueElement(element); }},
     {u"bidi", [](auto& paragraph, auto& element) { paragraph.right_to_left = IsTrueElement(element); }},
-    {u"contextualSpacing",
-     [](auto& paragraph, auto& element) { paragraph.contextual_spacing = IsTrueElement(element); }},
     {u"numPr",
      [](auto& paragraph, auto& element) {
          paragraph.numbering = {.num_id = GetChildValue(element, u"numId"), .level = GetChildValue(element, u"ilvl")};

@@ -28,20 +28,6 @@ TEST(WordLayouter, LinesAreAsFarApartAsTheirParagraphSays)
     EXPECT_NEAR(apart.at(1).place.y - apart.at(0).place.y, 15.9 + 18, 0.05);
 }
 
-TEST(WordLayouter, ParagraphsOfOneKindMayStandCloseTogether)
-{
-    const std::string close = "<w:contextualSpacing/>", space = "<w:spacing w:before=\"200\" w:after=\"400\"/>";
-    const auto get_space = [&](const std::string& first, const std::string& second) {
-        const auto texts =
-            CPages(MakeWordFile(MakeStyled(first, Write("a")) + MakeStyled(second, Write("b")))).GetTexts();
-        return texts.at(1).place.y - texts.at(0).place.y - 15.9;
-    };
-    EXPECT_NEAR(get_space(space, space), 20, 0.05);
-    EXPECT_NEAR(get_space(space + close, space + close), 0, 0.05);
-    EXPECT_NEAR(get_space(space + close, space), 10, 0.05);
-    EXPECT_NEAR(get_space("<w:pStyle w:val=\"A\"/>" + space + close, space + close), 20, 0.05);
-}
-
 TEST(WordLayouter, ColumnsFillOneAfterTheOther)
 {
     std::string body;
@@ -578,26 +564,6 @@ TEST(WordLayouter, TablesAreAsWideAsTheySayWhateverTheirGridIs)
     EXPECT_NEAR(get_second(half, "w:w=\"1250\" w:type=\"pct\"", ""), 58.5, 0.1);
     EXPECT_NEAR(get_second("", "w:w=\"2000\" w:type=\"dxa\"", "w:w=\"1000\" w:type=\"dxa\""), 100, 0.1);
     EXPECT_NEAR(get_second("", "", ""), 234, 0.1);
-}
-
-TEST(WordLayouter, TitlesStandOnThePageOfWhatFollowsThem)
-{
-    std::string lines;
-    for (int line = 0; line < 39; ++line) lines += MakeStyled("", Write("line"));
-    const std::string title = MakeStyled("<w:keepNext/>", Write("title"));
-    const std::string text = MakeStyled("", Write("text")), row = "<w:tr><w:tc>" + text + "</w:tc></w:tr>";
-    // There is room for 40 lines.
-    for (const std::string& next : {text, "<w:tbl>" + row + "</w:tbl>", title + text}) {
-        const CPages pages(MakeWordFile(lines + title + next));
-        ASSERT_EQ(pages.GetCount(), 2u);
-        EXPECT_EQ(pages.GetTexts(0).size(), 39u);
-        EXPECT_EQ(pages.GetTexts(1).at(0).text, u"title");
-    }
-    // Where nothing else stands, or little, they can't go on together.
-    std::string titles;
-    for (int line = 0; line < 60; ++line) titles += title;
-    EXPECT_EQ(CPages(MakeWordFile(titles)).GetCount(), 2u);
-    EXPECT_EQ(CPages(MakeWordFile(text + titles)).GetCount(), 2u);
 }
 
 TEST(WordLayouter, ParagraphsAndTablesMayBeginAtTheRight)
