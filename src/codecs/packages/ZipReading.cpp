@@ -125,6 +125,7 @@ void Archive::ReadDirectory(const StreamPtr& stream, std::string_view directory)
             ThrowError(Error::InvalidFormat);
         // Old programs write names in the code page of their machine.
         const auto [found, is_new] = entries_.try_emplace(EncodeName(DecodeName(name)));
+        has_repeated_names_ |= !is_new;
         if (!is_new) continue;
         Entry& entry = found->second;
         entry.name_ = found->first;
@@ -146,8 +147,10 @@ void Archive::ReplaceBackslashes()
         EntryMap::node_type node = entries_.extract(entry);
         std::replace(node.key().begin(), node.key().end(), '\\', '/');
         node.mapped().name_ = node.key();
-        if (auto result = entries_.insert(std::move(node)); !result.inserted)
+        if (auto result = entries_.insert(std::move(node)); !result.inserted) {
             removed_.push_back(std::move(result.node));
+            has_repeated_names_ = true;
+        }
     }
 }
 

@@ -118,6 +118,8 @@ bool CVerifier::CoversContent() const
 
 bool CVerifier::Run()
 {
+    // Other programs may show the entry that nobody has looked at here.
+    if (parts_.HasRepeatedNames()) return false;
     const std::vector<XML::Node*> references = Markup::FindAll(signature_.GetSignedInfo(), u"Reference");
     if (references.size() > Limits::SignedElements) return false;
     for (XML::Node* reference : references) {

@@ -5,8 +5,8 @@
 
 namespace QV::XPS {
 
-/// Whether all that the signature lists is as it was signed, and all that pages show is listed. Who signed the list is
-/// another question. Flush the package's parts before.
+/// Whether all that the signature lists is as it was signed, and all that pages show is listed; never so for a file
+/// with two entries of one name. Who signed the list is another question. Flush the package's parts before.
 bool VerifySignedParts(CPackage& package, const CSignatureMarkup& signature);
 
 } // namespace QV::XPS

@@ -144,6 +144,25 @@ TEST(XPSSignatures, NobodyChangesWhatWasSigned)
         EXPECT_EQ(GetFirstStatus(*LoadWithChange(file, change)), SignatureStatus::Invalid) << name;
 }
 
+TEST(XPSSignatures, NoneIsValidWhereANameIsListedTwice)
+{
+    const auto package = MakePackage({"<Path Data='M0,0 H9'/>"});
+    const ISmartPtr<ISignature> signature = package->GetSignatures().CreateSignature();
+    signature->Prepare(256, 256, 0);
+    signature->Sign(MakeSigner(u"CN=Ada"));
+    // It is written behind the page that was signed.
+    const std::string spare = "Z/Pages/1.fpage";
+    package->GetOPCPackage().CreatePart(spare, CreateMemoryStream("<FixedPage/>", 12), false);
+    const std::string file = ReadWholeStream(*SaveAgain(*package));
+    for (const std::string name : {"Z/Pages/1.fpage", "D/Pages/1.fpage", "d/pages/1.FPAGE", "D\\Pages\\1.fpage"}) {
+        std::string renamed = file;
+        renamed.replace(file.find(spare), spare.size(), name).replace(file.rfind(spare), spare.size(), name);
+        const auto loaded = Load(CreateMemoryStream(renamed.data(), renamed.size()));
+        EXPECT_EQ(GetFirstStatus(*loaded), name == spare ? SignatureStatus::Valid : SignatureStatus::Invalid) << name;
+        EXPECT_EQ(GetPage(*loaded, 0)->GetWidth(), 100) << name;
+    }
+}
+
 TEST(XPSSignatures, CoverPartsThatOnlyMarkupNames)
 {
     CPackageWriter writer;
