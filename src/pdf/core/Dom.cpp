@@ -212,8 +212,10 @@ IObject* CDom::FindMisplaced(std::uint32_t number, std::uint32_t generation)
     if (!place || place->position < reader_->GetBaseOffset()) return nullptr;
     const CForgivingReader forgiving(*reader_, reader_->GetStreamSize());
     IObject* object = ReadObjectAt(place->position - reader_->GetBaseOffset(), number, place->generation);
+    if (!object) return nullptr;
+    is_repaired_ = true;
     // The next update gives it a row that is right.
-    if (object) object->AddFlags(ObjectFlag::Modified);
+    object->AddFlags(ObjectFlag::Modified);
     return object;
 }
 

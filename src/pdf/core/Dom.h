@@ -76,6 +76,8 @@ public:
     /// The trailer's "Root"; null for a new document.
     IDictionary* GetCatalog() const { return trailer_ ? trailer_->GetDictionary("Root") : nullptr; }
     DomState GetState() const { return state_; }
+    /// Whether any of the objects that were read so far had to be looked for, since the file doesn't lead to them.
+    bool IsRepaired() const { return is_repaired_; }
     bool CanSaveIncrementally() const { return tail_.file && !options_.needs_full_save; }
     CCommonDocProps& GetSaveOptions() { return options_; }
     void SetEventSink(IBaseDocEvents* events) { events_ = events; }
@@ -149,6 +151,7 @@ private:
     /// Of a file that is still arriving, until it is opened with its password.
     std::uint32_t first_page_ = 0;
     bool is_fdf_ = false;
+    bool is_repaired_ = false;
     SFileTail tail_;
     std::uint32_t save_number_ = 0;
     IDictionary* trailer_ = nullptr;

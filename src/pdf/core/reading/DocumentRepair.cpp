@@ -18,8 +18,9 @@ PageTreeState CheckPageTree(IDictionary* node)
         if (!node) state = PageTreeState::Lost;
         if (node && visited.Enter(node)) {
             IArray* kids = node->GetArray("Kids");
-            if (!kids && node->GetNameValue("Type") != "Pages" && !node->GetRaw("Count"))
-                return PageTreeState::HasPages;
+            const std::string_view type = node->GetNameValue("Type");
+            const bool is_page = type == "Page" || (type != "Pages" && !node->GetRaw("Count"));
+            if (!kids && is_page) return PageTreeState::HasPages;
             if (kids)
                 levels.push_back({kids, 0});
             else if (node->GetNumber("Count", 0) > 0)

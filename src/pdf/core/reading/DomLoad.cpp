@@ -130,6 +130,7 @@ bool CDom::HasPages() const
 
 void CDom::Repair()
 {
+    is_repaired_ = true;
     object_streams_.clear();
     if (!xref_->ScanObjects(*reader_, body_offset_)) ThrowError(Error::InvalidFormat);
     SetTrailer(xref_->GetTrailer());

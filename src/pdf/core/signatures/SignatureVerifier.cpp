@@ -122,10 +122,16 @@ SignatureStatus CSignatureVerifier::GetValidStatus(bool may_certify)
     newest.GetSecurity().OpenLike(revision_->GetSecurity());
     // Reading the pages mends their tree, as it did in the other state.
     newest.GetDocProps().GetPageList();
-    if (HasOnlyTimeStampsSince(revision_->GetDocProps(), newest.GetDocProps()))
-        return SignatureStatus::CertifiedExtended;
-    Log::WriteLine(2, "The document was changed, which its certification forbids");
-    return SignatureStatus::Invalid;
+    if (!HasOnlyTimeStampsSince(revision_->GetDocProps(), newest.GetDocProps())) {
+        Log::WriteLine(2, "The document was changed, which its certification forbids");
+        return SignatureStatus::Invalid;
+    }
+    // Other programs repair in other ways, or not at all, and may show something else than what was compared.
+    if (newest.IsRepaired()) {
+        Log::WriteLine(2, "The document is damaged, and may have changes that its certification forbids");
+        return SignatureStatus::Invalid;
+    }
+    return SignatureStatus::CertifiedExtended;
 }
 
 bool CSignatureVerifier::AllowsOnlyTimeStamps()

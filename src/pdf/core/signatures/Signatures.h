@@ -24,8 +24,8 @@ enum class SignatureStatus : std::uint32_t {
     /// Valid, and it covers the whole file; a time stamp of the document needn't.
     Valid = 4,
     /// The same two for a certification, whose signer says what may be changed afterwards. One that allows no changes
-    /// is
-    /// `Invalid` after any, but for time stamps and what proves signatures later on.
+    /// is `Invalid` after any, but for time stamps and what proves signatures later on; and so it is when the file has
+    /// grown and can't be read without repair.
     Certified = 5,
     CertifiedExtended = 6,
 };
@@ -76,8 +76,8 @@ public:
     /// Without a key the certificate's own is taken. Code 0x4007 when there is none, when it belongs to another
     /// certificate, and for keys and digests that the format does not know: the first one knows plain RSA keys alone,
     /// the first two SHA-1, and a document time stamp has neither certificate nor key. With `separate_revision` the
-    /// next save writes the document first and signs it in an update. Earlier signatures stay valid only if that save is
-    /// `IDocumentEx::SaveIncrementalToFile`.
+    /// next save writes the document first and signs it in an update. Earlier signatures stay valid only if that save
+    /// is `IDocumentEx::SaveIncrementalToFile`.
     virtual void SetSigner(const ISmartPtr<ICryptoCert>& certificate, const ISmartPtr<ICryptoKey>& key,
                            SignatureFormat format, Encoders::DigestAlgorithm digest, bool separate_revision,
                            std::u16string_view filter) = 0;

@@ -210,6 +210,15 @@ TEST(Loading, TextsOfDamagedFilesMayTellOfObjects)
     EXPECT_EQ(info->GetString("Title")->GetText(), u"Why endobj is there");
 }
 
+TEST(Loading, APageWithACountIsNoLostNode)
+{
+    CDom dom;
+    dom.Load(Tools::MakeStream(Tools::MakePDF({"<</Type/Catalog/Pages 2 0 R>>", "<</Type/Pages/Count 1/Kids[3 0 R]>>",
+                                               "<</Type/Page/Parent 2 0 R/MediaBox[0 0 595 842]/Count 1>>"})));
+    EXPECT_EQ(dom.GetDocProps().GetPageList().size(), 1u);
+    EXPECT_FALSE(dom.IsRepaired());
+}
+
 TEST(Loading, PagesBelowALostNodeStayInTheirPlace)
 {
     const std::string file =

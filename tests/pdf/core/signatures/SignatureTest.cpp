@@ -315,6 +315,29 @@ TEST(SignatureVerifying, RepairedFilesKeepTheirSignatures)
     EXPECT_EQ(Verify(file + "\n% more\n"), SignatureStatus::ValidExtended);
 }
 
+// A repair finds the last object of a number, and other programs the one that is listed.
+TEST(SignatureVerifying, NoRepairShowsThatACertifiedDocumentIsUnchanged)
+{
+    const std::string file = Sample().MakeDetached("/Reference[<</TransformMethod/DocMDP/TransformParams<</P 1>>>>]");
+    const std::size_t old_table = file.rfind("startxref\n") + 10;
+    const std::string page = "3 0 obj\n<</Type/Page/Parent 2 0 R/MediaBox[0 0 595 842]>>\nendobj\n";
+    const auto update = [&](int number, const std::string& listed, const std::string& unlisted) {
+        char row[32];
+        std::snprintf(row, sizeof row, "%d 1\n%010zu 00000 n \n", number, file.size());
+        const std::string body = file + listed + unlisted;
+        return body + "xref\n" + row + "trailer<</Size 5/Root 1 0 R/Prev " +
+               std::to_string(std::stoul(file.substr(old_table))) + ">>startxref\n" + std::to_string(body.size()) +
+               "\n%%EOF\n";
+    };
+    EXPECT_EQ(Verify(update(3, page, "")), SignatureStatus::CertifiedExtended);
+    for (const char* type : {"/Page/Count 1/", "/Pages/Count 1/"})
+        EXPECT_EQ(Verify(update(3, Replace(page, "/Page/", type), page)), SignatureStatus::Invalid) << type;
+    // The file opens as it is, and one object is looked for later.
+    const std::size_t start = file.find("4 0 obj");
+    const std::string signature = file.substr(start, file.find("xref", start) - start);
+    EXPECT_EQ(Verify(update(4, "5 0 obj\n<<>>\nendobj\n", signature)), SignatureStatus::Invalid);
+}
+
 TEST(SignatureVerifying, FormsOfAnyDepth)
 {
     CDom dom;
