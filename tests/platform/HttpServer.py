@@ -2,6 +2,7 @@
 name, then the requests that it gets."""
 import gzip
 import http.server
+import os
 import socketserver
 import ssl
 import sys
@@ -49,6 +50,12 @@ class Handler(http.server.BaseHTTPRequestHandler):
             self.answer(404, b'none')
         elif path == '/packed':
             self.answer(200, gzip.compress(b'packed'), [('Content-Encoding', 'gzip')])
+        elif path == '/swollen':
+            self.answer(200, gzip.compress(bytes(34 << 20)), [('Content-Encoding', 'gzip')])
+        elif path == '/dense':
+            self.answer(200, gzip.compress(bytes(30 << 20)), [('Content-Encoding', 'gzip')])
+        elif path == '/long':
+            self.answer(200, gzip.compress(os.urandom(1 << 20) + bytes(39 << 20)), [('Content-Encoding', 'gzip')])
         elif path == '/odd':
             self.answer(200, b'plain', [('Content-Encoding', 'utf-8')])
         elif path == '/nothing':

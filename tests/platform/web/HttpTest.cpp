@@ -105,6 +105,17 @@ TEST_F(Http, FailsWithoutAWholeAnswer)
     EXPECT_FALSE(OS::HttpRequest(file, nobody, false, false));
 }
 
+TEST_F(Http, GivesUpAnswersThatUnpackBeyondAllMeasure)
+{
+    for (const auto& [path, megabytes] : {std::pair(u"/dense", 30u), {u"/long", 40u}}) {
+        OS::SWebResource resource{At(path), u"", nullptr};
+        ASSERT_TRUE(OS::HttpRequest(resource, nobody, false, false));
+        EXPECT_EQ(resource.body->GetSize(), megabytes << 20);
+    }
+    OS::SWebResource swollen{At(u"/swollen"), u"", nullptr};
+    EXPECT_FALSE(OS::HttpRequest(swollen, nobody, false, false));
+}
+
 TEST_F(Http, CredentialsStayWithTheServerTheyAreFor)
 {
     OS::SWebResource page{u"http://ada:secret@" + address_ + u"/away", u"", nullptr};

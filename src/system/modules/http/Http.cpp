@@ -15,6 +15,8 @@ namespace {
 constexpr long ConnectSeconds = 30;
 constexpr long SilentSeconds = 30;
 constexpr int MaximumRedirects = 10;
+/// A packed answer may unpack to this much, or to so many times what has arrived of it.
+constexpr std::uint64_t UnpackedBytes = 32 << 20, UnpackedBytesPerByte = 100;
 
 using HandlePtr = std::unique_ptr<CURL, SFreeWith<curl_easy_cleanup>>;
 using UrlPtr = std::unique_ptr<CURLU, SFreeWith<curl_url_cleanup>>;
@@ -148,7 +150,9 @@ private:
         curl_easy_setopt(handle_, CURLOPT_WRITEFUNCTION, &CExchange::Write);
         curl_easy_setopt(handle_, CURLOPT_WRITEDATA, this);
 
+        taken_ = 0;
         const CURLcode result = method == "POST" ? curl_easy_perform(handle_) : PerformUnpacking();
+        if (HasUnpackedTooMuch()) return Fail("the answer unpacks beyond all measure");
         if (result != CURLE_OK) return Fail(curl_easy_strerror(result));
         ReadAnswer(url, target);
         return true;
@@ -157,13 +161,19 @@ private:
     /// Some servers have nothing but packed files, whatever one asks for.
     CURLcode PerformUnpacking()
     {
-        has_taken_data_ = false;
         curl_easy_setopt(handle_, CURLOPT_ACCEPT_ENCODING, "");
         const CURLcode result = curl_easy_perform(handle_);
-        if (result != CURLE_BAD_CONTENT_ENCODING || has_taken_data_) return result;
+        if (result != CURLE_BAD_CONTENT_ENCODING || taken_) return result;
         // Others name a packing that there isn't, and mean plain data.
         curl_easy_setopt(handle_, CURLOPT_ACCEPT_ENCODING, nullptr);
         return curl_easy_perform(handle_);
+    }
+
+    bool HasUnpackedTooMuch() const
+    {
+        curl_off_t arrived = 0;
+        curl_easy_getinfo(handle_, CURLINFO_SIZE_DOWNLOAD_T, &arrived);
+        return taken_ > std::max(UnpackedBytes, std::uint64_t(arrived) * UnpackedBytesPerByte);
     }
 
     void SendBody()
@@ -214,7 +224,8 @@ private:
     static std::size_t Write(char* data, std::size_t size, std::size_t count, void* self)
     {
         auto& exchange = *static_cast<CExchange*>(self);
-        exchange.has_taken_data_ = true;
+        exchange.taken_ += size * count;
+        if (exchange.HasUnpackedTooMuch()) return 0;
         // The text of a redirect is for people who read it.
         long status = 0;
         curl_easy_getinfo(exchange.handle_, CURLINFO_RESPONSE_CODE, &status);
@@ -229,7 +240,8 @@ private:
     std::string user_;
     std::string password_;
     bool is_secure_;
-    bool has_taken_data_ = false;
+    /// Bytes of the answer, as they are unpacked.
+    std::uint64_t taken_ = 0;
     CURL* handle_ = nullptr;
     std::uint64_t offset_ = 0;
 };
