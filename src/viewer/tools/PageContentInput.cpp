@@ -196,6 +196,7 @@ bool CToolPageContent::OnMove(std::int32_t x, std::int32_t y, std::uint32_t mess
 
 bool CToolPageContent::OnRelease(std::int32_t x, std::int32_t y, std::uint32_t message)
 {
+    if (DropRemovedAndTheirDrag()) RedrawOverlay();
     if (!std::exchange(is_busy_, false)) return false;
     if (IsInserting() && hit_ == TrackerHit::None) {
         if (tracker_.IsTracking()) {
@@ -211,6 +212,18 @@ bool CToolPageContent::OnRelease(std::int32_t x, std::int32_t y, std::uint32_t m
     was_moved_ = false;
     RedrawOverlay();
     return false;
+}
+
+bool CToolPageContent::DropRemovedAndTheirDrag()
+{
+    const std::size_t count = selection_.size();
+    DropRemoved(selection_);
+    if (selection_.size() == count || !std::exchange(is_busy_, false)) return false;
+    EndAutoScroll();
+    tracker_.EndTracking();
+    tracker_.SetCreating(false);
+    line_part_ = LinePart::None;
+    return true;
 }
 
 /// With Control or Shift it isn't the one between press and release.
@@ -240,7 +253,6 @@ void CToolPageContent::Change(Edit&& edit)
 void CToolPageContent::EndDrag(std::int32_t x, std::int32_t y, std::uint32_t message)
 {
     const bool toggles = message & Pointer::Control;
-    DropRemoved(selection_);
     if (line_part_ != LinePart::None) {
         const std::optional<LineEnds> line = GetSelectedLine();
         if (!line || !was_moved_) return;

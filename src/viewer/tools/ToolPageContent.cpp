@@ -339,10 +339,10 @@ void CToolPageContent::PlaceTracker()
 void CToolPageContent::DrawTool(Graphics::IDrawingContextEx& context)
 {
     if (!content_ || !canvas_.IsVisible(page_)) return;
+    DropRemovedAndTheirDrag();
     const bool is_idle = !is_busy_ && !IsEditing();
     // Undo and hosts change objects, too.
     if (is_idle && std::exchange(drawn_change_, content_->GetChangeNumber()) != drawn_change_) Invalidate(true);
-    if (!is_busy_) DropRemoved(selection_);
     if (text_control_ && !text_control_->GetRichObject().IsValid()) SetMode(ContentMode::Select);
     if (const TextControlPtr control = text_control_)
         return context.DrawControl(*control, GetContentView(), {config_.GetLook(), true});

@@ -106,6 +106,8 @@ private:
     bool PressToSelect(std::int32_t x, std::int32_t y, std::uint32_t message, std::int32_t page);
     bool DriveTracker(std::int32_t x, std::int32_t y, std::uint32_t message);
     void KeepMarkedRect();
+    /// Hosts and undo remove objects at any time. A drag ends with any of them, and changes nothing: true then.
+    bool DropRemovedAndTheirDrag();
     void EndDrag(std::int32_t x, std::int32_t y, std::uint32_t message);
     /// One step for undo. The host hears of it before and afterwards.
     template<class Edit>

@@ -269,6 +269,30 @@ TEST_F(ContentTool, WhatIsSeenOfAnObjectIsDragged)
     }
 }
 
+TEST_F(ContentTool, ADragEndsWhenItsObjectIsRemoved)
+{
+    // A box, a line and a text; each alone, and with the blue box.
+    for (const qv_point& point : {qv_point(150, 125), qv_point(150, 500), qv_point(60, 710)}) {
+        for (const auto& [is_drawn, is_alone] : {std::pair(true, true), {false, true}, {true, false}, {false, false}}) {
+            ShowTool("");
+            tool->SetMultiSelect(true);
+            Click(point);
+            if (!is_alone) Click({325, 325}, Pointer::Control);
+            Send(point, Pointer::LeftPress);
+            Send(point + qv_point(60, 40), Pointer::Move);
+            QV::Content::IRichObject& object = *tool->GetSelected(0)->GetObject();
+            object.GetCollection()->Remove(std::uint32_t(object.GetCollection()->IndexOf(object)));
+            TakeActivities();
+            if (is_drawn) DrawView(*viewer);
+            Send(point + qv_point(70, 50), Pointer::Move);
+            Send(point + qv_point(70, 50), Pointer::LeftRelease);
+            EXPECT_EQ(TakeActivities(), "") << "nothing is moved";
+            EXPECT_EQ(tool->GetSelectionCount(), is_alone ? 0u : 1u);
+            EXPECT_EQ(GetColor({305, 305}), (std::vector{0, 0, 255}));
+        }
+    }
+}
+
 TEST_F(ContentTool, ABallIsAsLargeAsItsGradient)
 {
     Show("", {}, "q 1 0 0 1 300 300 cm /S sh Q",
