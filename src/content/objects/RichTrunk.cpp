@@ -60,16 +60,51 @@ void CRichTrunk::Transform(const qv_matrix& matrix)
     object_.TransformBelow(GetOuterMatrix(), matrix);
 }
 
-void CRichTrunk::TransformWithPaint(const qv_matrix& matrix)
+std::vector<CRichTrunk::Link> CRichTrunk::GetChain() const
 {
     CheckValid();
-    const ISmartPtr<Viewer::IUndoTransaction> step = BeginStep(object_.GetRootContent());
-    const qv_matrix view = GetContentView(0);
+    std::vector<Link> chain;
+    for (std::size_t level = 0; level < contents_.size(); ++level)
+        for (CBaseObject* link = level ? composites_[level - 1] : &object_; link; link = link->GetOwner().GetHolder())
+            chain.push_back({link, level});
+    return chain;
+}
+
+std::size_t CRichTrunk::FindMoved(const std::vector<Link>& chain)
+{
+    std::size_t moved = 0;
+    for (std::size_t index = 1; index < chain.size(); ++index) {
+        const CBaseObject &inner = *chain[index - 1].object, &holder = *chain[index].object;
+        if (inner.GetOwner().GetCount() > 1 || inner.IsInShape()) break;
+        const bool has_box = holder.GetObjectType() == ObjectType::Composite;
+        if (has_box || holder.GetLook().clip || holder.GetLook().mask) moved = index;
+    }
+    return moved;
+}
+
+void CRichTrunk::TransformWithPaint(const qv_matrix& matrix)
+{
+    const std::vector<Link> chain = GetChain();
+    const auto [moved, level] = chain[FindMoved(chain)];
+    const ISmartPtr<Viewer::IUndoTransaction> step = BeginStep(moved->GetRootContent());
+    const qv_matrix view = GetContentView(level);
     if (view.IsInvertible()) {
         const qv_matrix movement = view * matrix * view.GetInverse();
-        VisitObject(object_, [&](CBaseObject& object) { object.MovePaint(movement); });
+        VisitObject(*moved, [&](CBaseObject& object) { object.MovePaint(movement); });
     }
-    Transform(matrix);
+    moved->TransformBelow(moved->GetOwner().GetContentMatrix() * view, matrix);
+}
+
+void CRichTrunk::Clip(qv_rect& area, const Link& link, const qv_matrix& turn) const
+{
+    CBaseObject& object = *link.object;
+    const qv_matrix matrix = object.GetContentMatrix() * GetContentView(link.level) * turn;
+    if (object.GetObjectType() == ObjectType::Composite) area.Intersect(object.GetInterface().GetBounds(matrix));
+    const CPath* clip = object.GetLook().clip;
+    if (!clip) return;
+    qv_rect bounds = clip->GetBounds();
+    bounds.Transform(object.GetInnerMatrix() * matrix);
+    area.Intersect(bounds);
 }
 
 qv_rect CRichTrunk::GetSeenBounds(const qv_matrix& turn)
@@ -77,20 +112,16 @@ qv_rect CRichTrunk::GetSeenBounds(const qv_matrix& turn)
     CheckValid();
     const qv_rect bounds = object_.GetInterface().GetBounds(GetMatrix() * turn);
     qv_rect seen = bounds;
-    CBaseObject* holder = &object_;
-    for (std::size_t level = 0; level < contents_.size(); ++level) {
-        const qv_matrix view = GetContentView(level) * turn;
-        for (; holder; holder = holder->GetOwner().GetHolder()) {
-            const CPath* clip = holder->GetLook().clip;
-            if (!clip) continue;
-            qv_rect area = clip->GetBounds();
-            area.Transform(holder->GetInnerMatrix() * holder->GetContentMatrix() * view);
-            seen = seen.Intersect(area);
-        }
-        if (level < composites_.size()) holder = composites_[level];
-    }
+    for (const Link& link : GetChain()) Clip(seen, link, turn);
     // Even what is cut away has a place.
     return seen.IsEmpty() ? bounds : seen;
+}
+
+qv_rect CRichTrunk::GetRoom(qv_rect area) const
+{
+    const std::vector<Link> chain = GetChain();
+    for (std::size_t index = FindMoved(chain) + 1; index < chain.size(); ++index) Clip(area, chain[index]);
+    return area;
 }
 
 IRichComposite* CRichTrunk::GetComposite(std::int32_t index) const

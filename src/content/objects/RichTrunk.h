@@ -27,13 +27,28 @@ public:
 
     /// One more level: a composite that shows the outermost content so far. Code 0x4008 for any other.
     void AddLevel(CRichComposite& composite);
-    /// As `Transform`, and gradients and patterns go with the object.
+    /// As `Transform`, and gradients and patterns go with the object. So do the groups and composites that cut it and
+    /// hold nothing else.
     void TransformWithPaint(const qv_matrix& matrix);
     /// What is seen of the object: its bounds within its clip and those of all that holds it. `turn` comes behind the
     /// object's matrix.
     qv_rect GetSeenBounds(const qv_matrix& turn = {});
+    /// What the clips and composites that stay behind at `TransformWithPaint` leave of an area.
+    qv_rect GetRoom(qv_rect area) const;
 
 private:
+    /// The object or something that holds it, with the level of its content.
+    struct Link {
+        CBaseObject* object;
+        std::size_t level;
+    };
+
+    /// The object, then all that holds it, from the inside out.
+    std::vector<Link> GetChain() const;
+    /// Which of them `TransformWithPaint` moves.
+    static std::size_t FindMoved(const std::vector<Link>& chain);
+    /// Takes from an area what lies beyond the bounds of the link's clip, and beyond the box of a composite.
+    void Clip(qv_rect& area, const Link& link, const qv_matrix& turn = {}) const;
     void CheckValid() const;
     /// Of what holds the object, down to the root content's view.
     qv_matrix GetOuterMatrix() const { return object_.GetOwner().GetContentMatrix() * GetContentView(0); }

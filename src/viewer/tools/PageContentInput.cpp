@@ -134,6 +134,8 @@ bool CToolPageContent::OnPress(std::int32_t x, std::int32_t y, std::uint32_t mes
     const bool is_hit = hit_ != TrackerHit::None || line_part_ != LinePart::None;
     if (is_hit) press_ = ToPage(page_, x, y);
     current_ = press_;
+    const bool moves = hit_ != TrackerHit::None && hit_ != TrackerHit::Rotation && mode_ != ContentMode::EditComposite;
+    room_ = moves ? std::optional(GetRoom(selection_, GetContentArea())) : std::nullopt;
     if (is_hit) {
         is_busy_ = true;
         tracker_.SetCreating(false);

@@ -92,6 +92,26 @@ bool HaveSameObjects(const TrunkList& a, const TrunkList& b)
                       [](const TrunkPtr& first, const TrunkPtr& second) { return first->IsSameObject(*second); });
 }
 
+qv_rect GetRoom(const TrunkList& list, const qv_rect& area)
+{
+    std::vector<std::pair<qv_rect, qv_rect>> places;
+    qv_rect frame;
+    for (const TrunkPtr& entry : list) {
+        auto& object = static_cast<CRichTrunk&>(*entry);
+        places.emplace_back(object.GetSeenBounds(), object.GetRoom(area));
+        frame.UnionNonEmpty(places.back().first);
+    }
+    qv_rect common = area;
+    for (auto [seen, room] : places) {
+        // What is cut away has nothing to lose.
+        if (!room.Intersects(seen)) continue;
+        room.InflateByMargins(seen.x - frame.x, frame.GetMaxY() - seen.GetMaxY(), frame.GetMaxX() - seen.GetMaxX(),
+                              seen.y - frame.y);
+        common.Intersect(room);
+    }
+    return common;
+}
+
 /// Nothing below it can be seen within its bounds.
 static bool IsCovering(IRichObject& object)
 {

@@ -34,6 +34,8 @@ void DropNested(TrunkList& list);
 /// Selected ones that were found are left out, all others come in.
 TrunkList Toggle(const TrunkList& selection, const TrunkList& found);
 bool HaveSameObjects(const TrunkList& a, const TrunkList& b);
+/// Where the frame around them all may go within an area, so that none leaves a clip that it shares with others.
+qv_rect GetRoom(const TrunkList& list, const qv_rect& area);
 
 /// Of all that was found at a point, topmost first, what is nearest to it, and of this the smallest: a frame or a
 /// gradient around a text isn't meant by who clicks the text. What is hidden there doesn't count. Null for nothing.

@@ -158,7 +158,7 @@ void CToolPageContent::OpenText(const TrunkPtr& object)
     text.SetFlags(text.GetFlags() | QV::Content::ObjectFlag::NotDrawn);
     tracker_.SetEditorMode(true);
     control->SetVisible(true);
-    control->SetBoundsRect(uses_matrix_ ? content_box_ : GetPageArea());
+    control->SetBoundsRect(GetContentArea());
     PlaceText();
     Invalidate(true);
     if (Announce(TextOpened) == ToolAnswer::Gone || text_control_ != control) return;
@@ -332,7 +332,7 @@ void CToolPageContent::DrawBackLayer(Graphics::IDrawingContextEx& context)
 
 void CToolPageContent::PlaceTracker()
 {
-    tracker_.SetReferenceRect(uses_matrix_ ? content_box_ : GetPageArea());
+    tracker_.SetReferenceRect(is_busy_ && room_ ? *room_ : GetContentArea());
     tracker_.SetViewMatrix(GetContentView());
 }
 

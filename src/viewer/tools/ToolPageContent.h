@@ -70,6 +70,7 @@ private:
     /// From the content to the page as it is shown at zoom 1.
     qv_matrix GetContentMatrix() const { return uses_matrix_ ? content_matrix_ : qv_matrix(); }
     qv_matrix GetContentView() const { return GetContentMatrix() * GetViewMatrix(page_); }
+    qv_rect GetContentArea() const { return uses_matrix_ ? content_box_ : GetPageArea(); }
     void PlaceTracker();
 
     // Editors
@@ -147,6 +148,8 @@ private:
     qv_point press_;
     qv_point current_;
     std::uint32_t hit_ = TrackerHit::None;
+    /// Of a frame that is moved or resized, in the space of the content.
+    std::optional<qv_rect> room_;
     bool was_moved_ = false;
     LinePart line_part_ = LinePart::None;
     /// Where the ends of a selected line were drawn last, in the view.

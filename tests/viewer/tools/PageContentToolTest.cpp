@@ -269,6 +269,52 @@ TEST_F(ContentTool, WhatIsSeenOfAnObjectIsDragged)
     }
 }
 
+TEST_F(ContentTool, ClipsGoWithAnObjectThatIsAloneInThemAndKeepOneThatIsNot)
+{
+    const std::string box = "q 101 401 98 48 re W n 1 0 0 rg 100 400 100 50 re f Q ", other = "0 g 60 360 9 9 re f ";
+    const std::string clip = "q 100 400 100 50 re W n ", wide_clip = "q 50 350 250 150 re W n ";
+    const struct {
+        std::string content, form;
+        qv_point middle;
+    } cases[] = {
+        {clip + box + "Q", "", {450, 225}},
+        {"q 2 0 0 2 0 0 cm 50 200 50 25 re W n .5 0 0 .5 0 0 cm /P BMC " + clip + box + "Q EMC Q", "", {450, 225}},
+        {clip + "/X Do Q", box, {450, 225}},
+        {wide_clip + other + clip + box + "Q Q", "", {251, 374}},
+        {"/X Do", other + box, {251, 374}},
+    };
+    for (const char* page : {"", TurnedPage}) {
+        for (const auto& [content, form, middle] : cases) {
+            SCOPED_TRACE(page + content + form);
+            Show(page, {MakeStreamObject("/Subtype/Form/BBox[50 350 300 500]", form)}, content, "/XObject<</X 5 0 R>>");
+            viewer->GetUndoStack().SetDepth(10);
+            tool = &Take<IToolPageContent>(ToolKind::PageContent);
+            tool->SetUndoRecording(true);
+            tool->SetPageIndex(0);
+            tool->SetOptions(tool->GetOptions() | SelectOption::InsideGroups);
+            Click({150, 425});
+            Drag({{150, 425}, {160, 430}, {450, 225}});
+            ASSERT_TRUE(viewer->GetUndoStack().Undo());
+            viewer->Refresh(true, true);
+            EXPECT_TRUE(IsRed(150, 425));
+            ASSERT_TRUE(viewer->GetUndoStack().Redo());
+            viewer->SetTool(ToolKind::None);
+            EXPECT_TRUE(IsRed(middle.x - 44, middle.y + 19) && IsRed(middle.x + 44, middle.y - 19) && !IsRed(150, 425));
+        }
+    }
+}
+
+TEST_F(ContentTool, SeveralMoveAsFarAsTheClipOfEachAllows)
+{
+    ShowTool("", "1 0 0 rg 400 100 50 50 re f q 50 350 250 150 re W n 100 400 100 50 re f 0 g 60 360 9 9 re f Q");
+    tool->SetOptions(tool->GetOptions() | SelectOption::InsideGroups);
+    tool->SetMultiSelect(true);
+    Click({425, 125});
+    Click({150, 425}, Pointer::Control);
+    Drag({{150, 425}, {160, 430}, {290, 700}});
+    EXPECT_TRUE(IsRed(205, 455) && IsRed(295, 495) && IsRed(505, 155) && IsRed(545, 195));
+}
+
 TEST_F(ContentTool, ADragEndsWhenItsObjectIsRemoved)
 {
     // A box, a line and a text; each alone, and with the blue box.
