@@ -50,9 +50,10 @@ bool IsForAllDocuments(const MenuTool& tool)
            tool.kind == ToolKind::Snapshot;
 }
 
-CToolHost::CToolHost(ISmartPtr<PDF::IDocumentEx> document, std::string file)
+CToolHost::CToolHost(ISmartPtr<PDF::IDocumentEx> document, std::string file, CViewEdits& edits)
     : document_(std::move(document)),
-      file_(std::move(file))
+      file_(std::move(file)),
+      edits_(edits)
 {}
 
 ISmartPtr<PDF::IPageEx> CToolHost::GetPage(const IToolState& tool) const
@@ -93,6 +94,7 @@ std::string CToolHost::Answer(IToolState& tool)
     if (tool.GetActivity() == ToolActivity::Selected) {
         tool.SetAutoScroll(!draws);
         DropEmptyComment();
+        DropBegunAnnot();
     }
     switch (kind) {
     case ToolKind::PageContent: AnswerContent(dynamic_cast<IToolPageContent&>(tool)); return {};
@@ -113,15 +115,46 @@ std::string CToolHost::Answer(IToolState& tool)
     return {};
 }
 
-ISmartPtr<IAnnot> CToolHost::MakeAnnot(const IToolState& tool, std::uint32_t type) const
+ISmartPtr<IAnnot> CToolHost::BeginAnnot(const IToolState& tool, std::uint32_t type)
 {
-    return GetPage(tool)->GetAnnots()->CreateItem(type);
+    // A quick click has ended the last text in the step that is still open.
+    edits_.EndStep();
+    edits_.BeginStep();
+    begun_page_ = GetPage(tool);
+    begun_ = begun_page_->GetAnnots()->CreateItem(type);
+    edits_.HoldStep();
+    return begun_;
 }
 
-void CToolHost::AnswerShape(IToolShape& shape) const
+void CToolHost::KeepBegunAnnot()
 {
-    if (shape.GetActivity() == IToolShape::Wanted) shape.SetAnnot(MakeAnnot(shape, shape_).Get());
-    if (shape.GetActivity() == IToolShape::TooSmall) GetPage(shape)->GetAnnots()->RemoveItem(*shape.GetAnnot());
+    begun_ = nullptr;
+    edits_.ReleaseStep();
+}
+
+void CToolHost::DropBegunAnnot()
+{
+    if (!begun_) return;
+    begun_page_->GetAnnots()->RemoveItem(*std::exchange(begun_, nullptr));
+    edits_.DropStep();
+}
+
+bool CToolHost::TakeBack(IToolState& tool)
+{
+    const auto* box = dynamic_cast<IToolTextBox*>(&tool);
+    const ISmartPtr<XHTML::ITextBox> text = box ? box->GetTextBox() : nullptr;
+    const bool is_empty_box = text && text->GetRichText()->GetLength() == 0;
+    if (!is_empty_box && !begun_) return false;
+    tool.Reset();
+    DropBegunAnnot();
+    return true;
+}
+
+void CToolHost::AnswerShape(IToolShape& shape)
+{
+    if (shape.GetActivity() == IToolShape::Wanted) shape.SetAnnot(BeginAnnot(shape, shape_).Get());
+    if (shape.GetActivity() == IToolShape::Completed) KeepBegunAnnot();
+    if (shape.GetActivity() == IToolShape::TooSmall) DropBegunAnnot();
 }
 
 void CToolHost::AnswerFreeText(IToolFreeText& text)
@@ -131,9 +164,10 @@ void CToolHost::AnswerFreeText(IToolFreeText& text)
         OpenComment(text);
     }
     if (text.GetActivity() == IToolFreeText::TextChanged) MakeRoom(text);
+    if (text.GetActivity() == IToolFreeText::Completed) KeepBegunAnnot();
     if (text.GetActivity() != IToolFreeText::Wanted) return;
     comment_page_ = GetPage(text);
-    comment_ = MakeAnnot(text, AnnotationType::FreeText);
+    comment_ = BeginAnnot(text, AnnotationType::FreeText);
     open_comment_ = QueryInterface<PDF::IFreeText>(comment_);
     text.SetAnnotation(comment_.Get());
 }
@@ -192,23 +226,22 @@ bool CToolHost::DeleteSelected(IToolState& tool) const
     return true;
 }
 
-void CToolHost::AnswerInk(IToolInk& ink) const
+void CToolHost::AnswerInk(IToolInk& ink)
 {
     if (ink.GetActivity() == IToolInk::Begun) ChooseInk(ink);
-    const auto annotation = QueryInterface<PDF::IInkEx>(ink.GetAnnot());
-    const bool is_empty = annotation && annotation->GetStrokeCount() == 0;
-    if (ink.GetActivity() == ToolActivity::Finished && is_empty) GetPage(ink)->GetAnnots()->RemoveItem(*annotation);
+    if (ink.GetActivity() == IToolInk::Completed) KeepBegunAnnot();
+    if (ink.GetActivity() == ToolActivity::Finished) DropBegunAnnot();
 }
 
 /// Strokes of one page belong together.
-void CToolHost::ChooseInk(IToolInk& ink) const
+void CToolHost::ChooseInk(IToolInk& ink)
 {
     const ISmartPtr<PDF::IAnnotsEx> annotations = GetPage(ink)->GetAnnots();
     for (std::uint32_t index = annotations->GetCount(); index--;) {
         const ISmartPtr<IAnnot> annotation = annotations->GetItem(index);
         if (annotation->GetType() == AnnotationType::Ink) return ink.SetAnnot(*annotation);
     }
-    ink.SetAnnot(*annotations->CreateItem(AnnotationType::Ink));
+    ink.SetAnnot(*BeginAnnot(ink, AnnotationType::Ink));
 }
 
 /// A click on a comment is there to change it.

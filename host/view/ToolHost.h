@@ -1,6 +1,7 @@
 // What the view's tools ask of their host: annotations to draw into, and a place for what was made.
 #pragma once
 
+#include "ViewEdits.h"
 #include "pdf/annots/texts/TextAnnots.h"
 #include "pdf/content/PagesEx.h"
 #include "pdf/core/AnnotationTypes.h"
@@ -9,6 +10,7 @@
 
 #include <span>
 #include <string>
+#include <vector>
 
 namespace Host {
 
@@ -26,34 +28,39 @@ bool IsForAllDocuments(const MenuTool& tool);
 
 class CToolHost {
 public:
-    /// Snapshots go beside the file. The document is null for one of another kind.
-    CToolHost(QV::ISmartPtr<QV::PDF::IDocumentEx> document, std::string file);
+    /// Snapshots go beside the file. The document is null for one of another kind. `edits` live as long.
+    CToolHost(QV::ISmartPtr<QV::PDF::IDocumentEx> document, std::string file, CViewEdits& edits);
 
     void SetShape(std::uint32_t shape) { shape_ = shape; }
     /// What the user should know of it; mostly nothing.
     std::string Answer(QV::Viewer::IToolState& tool);
     /// Removes the selected annotations, or objects of the page. False when nothing is selected, or a text is edited.
     bool DeleteSelected(QV::Viewer::IToolState& tool) const;
+    /// What undo takes back first, though no step has it: a box without text, or what is still being drawn. False when
+    /// there is neither.
+    bool TakeBack(QV::Viewer::IToolState& tool);
 
     /// Each click beside a comment begins another one: files don't get those without text. Null for no tool.
     void PrepareSave(QV::Viewer::IToolState* tool);
 
 private:
     QV::ISmartPtr<QV::PDF::IPageEx> GetPage(const QV::Viewer::IToolState& tool) const;
-    /// On the tool's page.
-    QV::ISmartPtr<QV::PDF::IAnnot> MakeAnnot(const QV::Viewer::IToolState& tool, std::uint32_t type) const;
+    /// On the tool's page. It has no place until the tool has completed it, so that all up to then is one step.
+    QV::ISmartPtr<QV::PDF::IAnnot> BeginAnnot(const QV::Viewer::IToolState& tool, std::uint32_t type);
+    void KeepBegunAnnot();
+    void DropBegunAnnot();
 
     // One for each tool that draws, or takes a part of a page.
 
-    void AnswerInk(QV::Viewer::IToolInk& ink) const;
+    void AnswerInk(QV::Viewer::IToolInk& ink);
     void AnswerEraser(QV::Viewer::IToolEraser& eraser) const;
-    void AnswerShape(QV::Viewer::IToolShape& shape) const;
+    void AnswerShape(QV::Viewer::IToolShape& shape);
     void AnswerFreeText(QV::Viewer::IToolFreeText& text);
     void AnswerTextBox(QV::Viewer::IToolTextBox& box) const;
     void AnswerCropper(QV::Viewer::IToolCropper& cropper) const;
     std::string AnswerSnapshot(QV::Viewer::IToolSnapshot& snapshot) const;
 
-    void ChooseInk(QV::Viewer::IToolInk& ink) const;
+    void ChooseInk(QV::Viewer::IToolInk& ink);
     void OpenComment(QV::Viewer::IToolFreeText& tool);
     /// For a text that is longer than its box: else nobody would see the rest. The box grows below its last line.
     void MakeRoom(const QV::Viewer::IToolFreeText& tool) const;
@@ -63,7 +70,11 @@ private:
 
     QV::ISmartPtr<QV::PDF::IDocumentEx> document_;
     std::string file_;
+    CViewEdits& edits_;
     std::uint32_t shape_ = 0;
+    /// The one without a place, with its page.
+    QV::ISmartPtr<QV::PDF::IAnnot> begun_;
+    QV::ISmartPtr<QV::PDF::IPageEx> begun_page_;
     /// The one made last, with its page.
     QV::ISmartPtr<QV::PDF::IAnnot> comment_;
     QV::ISmartPtr<QV::PDF::IPageEx> comment_page_;

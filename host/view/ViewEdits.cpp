@@ -28,6 +28,23 @@ void CViewEdits::BeginStep()
     ending_.Start();
 }
 
+void CViewEdits::EndStep()
+{
+    if (!is_step_held_) step_ = nullptr;
+}
+
+void CViewEdits::ReleaseStep()
+{
+    is_step_held_ = false;
+    ending_.Start();
+}
+
+void CViewEdits::DropStep()
+{
+    ReleaseStep();
+    Undo(false);
+}
+
 void CViewEdits::Undo(bool again)
 {
     EndStep();

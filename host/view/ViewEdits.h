@@ -16,7 +16,14 @@ public:
     /// What one gesture or key changes is undone together. The step lasts until the program has nothing else to do. The
     /// tool for the page's content records by itself.
     void BeginStep();
-    void EndStep() { step_ = nullptr; }
+    void EndStep();
+    /// For what takes longer, from a press to its release or over several clicks: the step doesn't end until it is
+    /// released or dropped.
+    void HoldStep() { is_step_held_ = true; }
+    /// It ends as others do.
+    void ReleaseStep();
+    /// For one whose changes have come to nothing: nobody has to undo it.
+    void DropStep();
     bool HasStep() const { return step_ != nullptr; }
     void Undo(bool again);
 
@@ -33,6 +40,7 @@ private:
     QV::Viewer::IViewer& viewer_;
     QV::ISmartPtr<QV::Viewer::IUndoTransaction> step_;
     CIdleTask ending_, showing_;
+    bool is_step_held_ = false;
     bool has_other_pages_ = false;
 };
 

@@ -17,7 +17,6 @@ using namespace QV::Viewer;
 
 CViewWindow::CViewWindow(const CArguments& arguments)
     : file_(arguments),
-      tool_host_(file_.GetPDF(), file_.GetPath()),
       media_host_(file_.GetPDF()),
       search_(file_.GetDocument()),
       searching_([this] {
@@ -117,7 +116,7 @@ GtkWidget* CViewWindow::BuildMenu()
             add(tool.label, tool.key, GDK_MOD1_MASK, [this, &tool] { ChooseTool(tool); });
     menu.AddLine();
     add("Save", 's', GDK_CONTROL_MASK, [this] { Save(); });
-    add("Undo", 'z', GDK_CONTROL_MASK, [this] { edits_->Undo(false); });
+    add("Undo", 'z', GDK_CONTROL_MASK, [this] { Undo(); });
     add("Redo", 'y', GDK_CONTROL_MASK, [this] { edits_->Undo(true); });
     menu.AddLine();
     add("Search", 'f', GDK_CONTROL_MASK, [this] { bar_.EnterSearch(); });
@@ -142,6 +141,7 @@ void CViewWindow::CreateViewer()
     viewer_ = window_->GetViewer();
     cursor_.emplace(*window_, socket_);
     edits_.emplace(*viewer_, bar_);
+    tool_host_.emplace(file_.GetPDF(), file_.GetPath(), *edits_);
     window_->GetClipboard().SetEnabled(true);
     window_->SetGestureZoom(true);
     window_->SetGesturePan(true);
@@ -223,7 +223,7 @@ void CViewWindow::ChooseTool(const MenuTool& tool)
     edits_->BeginStep();
     // All shapes have the same tool, which would go on with the last one.
     if (tool.shape) viewer_->SetTool(GetMenuTools().front().kind);
-    tool_host_.SetShape(tool.shape);
+    tool_host_->SetShape(tool.shape);
     viewer_->SetTool(tool.kind);
     edits_->EndStep();
     // Else the first click only tells it the page.
@@ -235,11 +235,17 @@ bool CViewWindow::Save()
 {
     // Saving first writes what is being edited.
     edits_->BeginStep();
-    tool_host_.PrepareSave(tool_);
+    tool_host_->PrepareSave(tool_);
     const CViewFile::SaveResult result = file_.Save();
     ShowTitle();
     bar_.Say(result.message);
     return result.is_saved;
+}
+
+void CViewWindow::Undo()
+{
+    if (tool_ && tool_host_->TakeBack(*tool_)) return;
+    edits_->Undo(false);
 }
 
 bool CViewWindow::PressDelete(const KeyEvent& event)
@@ -249,7 +255,7 @@ bool CViewWindow::PressDelete(const KeyEvent& event)
     if (!is_delete || !tool_ || viewer_->GetCanvas().GetSelectedObject()) return false;
     edits_->BeginStep();
     const ISmartPtr<IUndoTransaction> step = edits_->HasStep() ? nullptr : viewer_->GetUndoStack().BeginTransaction();
-    return tool_host_.DeleteSelected(*tool_);
+    return tool_host_->DeleteSelected(*tool_);
 }
 
 void CViewWindow::AnswerKey(KeyEvent& event)
@@ -264,7 +270,7 @@ void CViewWindow::AnswerTool(IToolState& tool)
 {
     // That for no tool is gone after the event.
     tool_ = tool.GetToolKind() ? &tool : nullptr;
-    const std::string message = tool_host_.Answer(tool);
+    const std::string message = tool_host_->Answer(tool);
     if (!message.empty()) bar_.Say(message);
 }
 

@@ -45,6 +45,7 @@ private:
 
     void ChooseTool(const MenuTool& tool);
     bool Save();
+    void Undo();
     bool PressDelete(const QV::Viewer::KeyEvent& event);
     void AnswerKey(QV::Viewer::KeyEvent& event);
     void AnswerTool(QV::Viewer::IToolState& tool);
@@ -57,13 +58,13 @@ private:
     QV::ISmartPtr<QV::Viewer::IViewer> viewer_;
 
     CViewBar bar_;
-    CToolHost tool_host_;
     CMediaHost media_host_;
     CDocumentSearch search_;
     CIdleTask searching_;
     /// Null while there is none. It lives until the viewer gets another one.
     QV::Viewer::IToolState* tool_ = nullptr;
     std::optional<CViewEdits> edits_;
+    std::optional<CToolHost> tool_host_;
 
     GtkWidget* frame_ = nullptr;
     GtkWidget* socket_ = nullptr;

@@ -73,11 +73,19 @@ protected:
         EXPECT_TRUE(screen_->WaitFor([&] { return paste.HasEnded(); }));
         return folder_.Read("log");
     }
+    /// Of the first page, once the window has saved it.
+    QV::ISmartPtr<QV::PDF::IAnnotsEx> GetSavedAnnots(const std::string& file)
+    {
+        Use("key ctrl+s");
+        saved_ = LoadPDF(folder_.Read(file));
+        return saved_->GetPages()->GetPage(0)->GetAnnots();
+    }
 
     const CTempFolder folder_;
     CScreen* const screen_ = CScreen::Get();
     std::unique_ptr<CProgram> manager_, program_;
     xcb_window_t window_ = 0;
+    QV::ISmartPtr<QV::PDF::CDoc> saved_;
 };
 
 } // namespace
@@ -178,6 +186,50 @@ TEST_P(View, EachClickBeginsAComment)
     EXPECT_TRUE(folder_.Run("qpdf --json page.pdf | grep -o 'Contents.*u:.*' | cut -d: -f3"));
     EXPECT_EQ(folder_.output, "first\",\nsecond\",\nthird\",\n");
     EXPECT_TRUE(folder_.Run("test $(qpdf --json page.pdf | grep -c /FreeText) = 3"));
+}
+
+TEST_P(View, OneUndoTakesBackOneThing)
+{
+    folder_.Write("page.pdf", MakePDF({"<</Type/Catalog/Pages 2 0 R>>", "<</Type/Pages/Kids[3 0 R]/Count 1>>",
+                                       "<</Type/Page/Parent 2 0 R/MediaBox[0 0 400 400]>>"}));
+    Open("page.pdf");
+    const auto count = [&] { return GetSavedAnnots("page.pdf")->GetCount(); };
+    // The click that ends a text begins an empty one.
+    for (const std::string key : {"b", "w"}) {
+        Use("key alt+" + key);
+        Click(200, 150);
+        Use("type Ada");
+        Click(200, 550);
+        Use("key ctrl+z ctrl+s");
+        EXPECT_TRUE(folder_.Run("pdftotext page.pdf - | grep Ada")) << key;
+    }
+    // The text of the comment, and the comment.
+    Use("key ctrl+z ctrl+z");
+    ASSERT_EQ(count(), 0u);
+
+    // A click draws nothing, and is no step.
+    for (const std::string key : {"q", "l", "d"}) {
+        Use("key alt+" + key);
+        Click(800, 200);
+        Drag(300, 300, 500, 400);
+        Click(800, 600);
+        Use("key ctrl+z");
+        ASSERT_EQ(count(), 0u) << key;
+        Use("key ctrl+y");
+        ASSERT_EQ(count(), 1u) << key;
+        EXPECT_TRUE(GetSavedAnnots("page.pdf")->GetItem(0)->GetRect()) << key;
+        Use("key ctrl+z");
+    }
+    // A polygon that isn't finished, and one that the next tool finishes.
+    for (const std::string keys : {"ctrl+z", "alt+r ctrl+z"}) {
+        Use("key alt+p");
+        for (const auto& [x, y] : {std::pair(300, 300), {500, 300}, {400, 500}}) Click(x, y);
+        Use("key " + keys);
+        EXPECT_EQ(count(), 0u) << keys;
+    }
+    EXPECT_TRUE(folder_.Run("pdftotext page.pdf - | grep Ada"));
+    Use("key ctrl+z ctrl+s");
+    EXPECT_TRUE(folder_.Run("! pdftotext page.pdf - | grep Ada"));
 }
 
 TEST_P(View, CommentsGrowWithTheirText)
