@@ -233,15 +233,13 @@ void CToolHost::AnswerInk(IToolInk& ink)
     if (ink.GetActivity() == ToolActivity::Finished) DropBegunAnnot();
 }
 
-/// Strokes of one page belong together.
+/// The strokes that are drawn here on one page belong together. Other drawings have their own author and pen.
 void CToolHost::ChooseInk(IToolInk& ink)
 {
     const ISmartPtr<PDF::IAnnotsEx> annotations = GetPage(ink)->GetAnnots();
-    for (std::uint32_t index = annotations->GetCount(); index--;) {
-        const ISmartPtr<IAnnot> annotation = annotations->GetItem(index);
-        if (annotation->GetType() == AnnotationType::Ink) return ink.SetAnnot(*annotation);
-    }
-    ink.SetAnnot(*BeginAnnot(ink, AnnotationType::Ink));
+    for (const ISmartPtr<IAnnot>& drawing : drawings_)
+        if (annotations->IndexOf(*drawing) >= 0) return ink.SetAnnot(*drawing);
+    ink.SetAnnot(*drawings_.emplace_back(BeginAnnot(ink, AnnotationType::Ink)));
 }
 
 /// A click on a comment is there to change it.

@@ -75,6 +75,8 @@ private:
     /// The one without a place, with its page.
     QV::ISmartPtr<QV::PDF::IAnnot> begun_;
     QV::ISmartPtr<QV::PDF::IPageEx> begun_page_;
+    /// All that were made here; undo and redo decide which of them the pages have.
+    std::vector<QV::ISmartPtr<QV::PDF::IAnnot>> drawings_;
     /// The one made last, with its page.
     QV::ISmartPtr<QV::PDF::IAnnot> comment_;
     QV::ISmartPtr<QV::PDF::IPageEx> comment_page_;

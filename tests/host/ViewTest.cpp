@@ -232,6 +232,25 @@ TEST_P(View, OneUndoTakesBackOneThing)
     EXPECT_TRUE(folder_.Run("! pdftotext page.pdf - | grep Ada"));
 }
 
+TEST_P(View, StrokesJoinOnlyWhatWasDrawnInThisWindow)
+{
+    folder_.Write("page.pdf", MakePDF({"<</Type/Catalog/Pages 2 0 R>>", "<</Type/Pages/Kids[3 0 R]/Count 1>>",
+                                       "<</Type/Page/Parent 2 0 R/MediaBox[0 0 400 400]/Annots[4 0 R]>>",
+                                       "<</Subtype/Ink/T(Ada)/Rect[10 10 50 50]/InkList[[10 10 50 50]]>>"}));
+    Open("page.pdf");
+    Use("key alt+d");
+    // The first drawing is gone when the second one begins.
+    Drag(300, 200, 500, 250);
+    Use("key ctrl+z");
+    Drag(300, 300, 500, 350);
+    Use("key alt+r alt+d");
+    Drag(300, 400, 500, 450);
+    const auto annotations = GetSavedAnnots("page.pdf");
+    ASSERT_EQ(annotations->GetCount(), 2u);
+    EXPECT_EQ(dynamic_cast<QV::PDF::IInkEx&>(*annotations->GetItem(0)).GetStrokeCount(), 1u);
+    EXPECT_EQ(dynamic_cast<QV::PDF::IInkEx&>(*annotations->GetItem(1)).GetStrokeCount(), 2u);
+}
+
 TEST_P(View, CommentsGrowWithTheirText)
 {
     const std::string file =
