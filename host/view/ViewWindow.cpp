@@ -4,6 +4,7 @@
 #include "Menu.h"
 #include "Signals.h"
 #include "ViewSetup.h"
+#include "graphics/appearance/controls/Controls.h"
 #include "pdf/navigation/actions/Actions.h"
 #include "platform/Application.h"
 #include "platform/documents/DocEvents.h"
@@ -72,7 +73,7 @@ void CViewWindow::ShowTitle()
 void CViewWindow::ShowChange()
 {
     // "Saved" is no longer true.
-    bar_.Say("");
+    bar_.Say(refusals_.AppendTo(""));
     ShowTitle();
 }
 
@@ -238,14 +239,19 @@ bool CViewWindow::Save()
     tool_host_->PrepareSave(tool_);
     const CViewFile::SaveResult result = file_.Save();
     ShowTitle();
-    bar_.Say(result.message);
+    bar_.Say(refusals_.AppendTo(result.message));
+    if (result.is_saved) refusals_.Clear();
     return result.is_saved;
 }
 
 void CViewWindow::Undo()
 {
     if (tool_ && tool_host_->TakeBack(*tool_)) return;
-    edits_->Undo(false);
+    // What is being typed goes first. A field that refuses it has dropped it already.
+    const unsigned refused = refusals_.GetCount();
+    edits_->BeginStep();
+    if (auto* field = QueryInterface<Controls::IControl>(viewer_->GetCanvas().GetHighlight())) field->Commit(false);
+    if (refusals_.GetCount() == refused) edits_->Undo(false);
 }
 
 bool CViewWindow::PressDelete(const KeyEvent& event)
@@ -286,6 +292,15 @@ void CViewWindow::AnswerClick(ViewerEvent& event)
     }
 }
 
+void CViewWindow::AnswerField(IDocFieldEventEx& event)
+{
+    event.RunScript();
+    if (!refusals_.Note(event)) return;
+    bar_.Say(refusals_.AppendTo(""));
+    // The field goes back to what it has stored, and that is no edit.
+    edits_->ShowLater(false);
+}
+
 // What the viewer tells
 
 void CViewWindow::OnEvent(ViewerEvent& event)
@@ -316,7 +331,7 @@ void CViewWindow::OnEvent(ViewerEvent& event)
         break;
     case EventCode::DocActivity:
         switch (IDocEvent& told = static_cast<const DocActivityEvent&>(event).event; told.GetCode()) {
-        case DocEvent::Field: dynamic_cast<IDocFieldEventEx&>(told).RunScript(); break;
+        case DocEvent::Field: AnswerField(dynamic_cast<IDocFieldEventEx&>(told)); break;
         case DocEvent::Modified: ShowChange(); break;
         case DocEvent::PageInserted:
         case DocEvent::PageIsRemoved:

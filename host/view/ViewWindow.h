@@ -5,6 +5,7 @@
 #include "DocumentSearch.h"
 #include "MediaHost.h"
 #include "PageCursor.h"
+#include "Refusals.h"
 #include "ToolHost.h"
 #include "ViewEdits.h"
 #include "ViewFile.h"
@@ -50,6 +51,7 @@ private:
     void AnswerKey(QV::Viewer::KeyEvent& event);
     void AnswerTool(QV::Viewer::IToolState& tool);
     void AnswerClick(QV::Viewer::ViewerEvent& event);
+    void AnswerField(QV::IDocFieldEventEx& event);
 
     bool ShowLinkAt(const QV::Viewer::PointerEvent& event);
 
@@ -59,6 +61,8 @@ private:
 
     CViewBar bar_;
     CMediaHost media_host_;
+    /// Since the last save.
+    CRefusals refusals_;
     CDocumentSearch search_;
     CIdleTask searching_;
     /// Null while there is none. It lives until the viewer gets another one.

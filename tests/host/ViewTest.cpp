@@ -330,6 +330,45 @@ TEST_P(View, FormsAreFilledInByKeysAlone)
         << folder_.output;
 }
 
+TEST_P(View, WhatAFieldRefusesIsToldAndGoes)
+{
+    folder_.Write("form.pdf",
+                  MakePDF({"<</Type/Catalog/Pages 2 0 R/AcroForm<</Fields[4 0 R 5 0 R]/DA(/Helv 30 Tf 1 0 0 rg)>>>>",
+                           "<</Type/Pages/Kids[3 0 R]/Count 1>>",
+                           "<</Type/Page/Parent 2 0 R/MediaBox[0 0 400 400]/Annots[4 0 R 5 0 R]>>",
+                           "<</Subtype/Widget/P 3 0 R/FT/Tx/T(name)/DA(/Helv 30 Tf 0 g)/Rect[0 320 400 400]>>",
+                           "<</Subtype/Widget/P 3 0 R/FT/Tx/T(day)/Rect[0 220 400 300]"
+                           "/AA<</K<</S/JavaScript/JS(AFDate_KeystrokeEx('m/d/yyyy'))>>>>>>"}));
+    Open("form.pdf");
+    const auto shows_day = [&] { return std::ranges::count(GetPicture(), 0xFF0000u) > 500; };
+    // Right of where "Saved" ends.
+    const auto says_more = [&] {
+        const auto picture = GetPicture();
+        const auto row = picture.begin() + 22 * 1000;
+        return !std::equal(row + 600, row + 900, row + 601);
+    };
+    const auto type = [&](int top, const std::string& text) {
+        Click(200, top);
+        Use("type " + text);
+    };
+    type(150, "Ada");
+    type(400, "31.12.2026");
+    EXPECT_TRUE(shows_day());
+    Use("key ctrl+s");
+    EXPECT_TRUE(screen_->WaitFor([&] { return says_more() && !shows_day(); }));
+    // Undo takes it back, and nothing else. The next save still tells of it.
+    Use("type 32.12.2026");
+    Use("key ctrl+z ctrl+s");
+    EXPECT_TRUE(screen_->WaitFor([&] { return says_more() && !shows_day(); }));
+    EXPECT_TRUE(folder_.Run("qpdf --json form.pdf > json && grep u:Ada json && ! grep -F .12.2026 json"));
+    // Not so when it was mended.
+    Use("type 33.12.2026");
+    Use("key Tab");
+    type(400, "12/31/2026");
+    Use("key ctrl+s");
+    EXPECT_TRUE(screen_->WaitFor([&] { return !says_more() && shows_day(); }));
+}
+
 TEST_P(View, ClosingAsksWhatBecomesOfChanges)
 {
     if (!manager_) GTEST_SKIP() << "nobody closes windows";
