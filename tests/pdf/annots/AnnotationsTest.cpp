@@ -320,6 +320,21 @@ TEST(Annotations, ThatSeveralPagesListChangeOnOne)
     }
 }
 
+TEST(Annotations, OfARepeatedPageKeepTheirEditsInAnUpdate)
+{
+    const ISmartPtr<CDoc> document =
+        Tools::LoadPDF(Tools::MakePDF({"<</Type/Catalog/Pages 2 0 R>>", "<</Type/Pages/Count 2/Kids[3 0 R 4 0 R]>>",
+                                       "<</Type/Page/Parent 2 0 R/MediaBox[0 0 600 800]/Annots[5 0 R]>>",
+                                       "<</Type/Page/Parent 2 0 R/MediaBox[0 0 600 800]/Annots[5 0 R]>>",
+                                       "<</Subtype/Square/Rect[10 10 20 20]/Contents(old)>>"}));
+    document->GetPages()->GetPage(1)->GetAnnots()->GetItem(0)->SetContents(u"new");
+    const StreamPtr file = CreateMemoryStream();
+    document->SaveIncrementalToStream(file);
+    const ISmartPtr<CDoc> saved = Tools::LoadPDF(file);
+    EXPECT_EQ(saved->GetPages()->GetPage(0)->GetAnnots()->GetItem(0)->GetContents(), u"old");
+    EXPECT_EQ(saved->GetPages()->GetPage(1)->GetAnnots()->GetItem(0)->GetContents(), u"new");
+}
+
 TEST(Annotations, ThatManyPagesListBelongToEachAlone)
 {
     const std::string page = "<</Type/Page/Parent 2 0 R/MediaBox[0 0 600 800]/Annots[7 0 R]>>";

@@ -76,6 +76,8 @@ private:
         if (copy.GetRaw("P")) copy.Set("P", storage_.MakeReference(&page));
         // The structure of the document names the first one.
         copy.Remove("StructParent");
+        // No file has it yet, so an update that brings a change of it has to bring its page, too.
+        copy.GetOwner().NoteQuietEdit(copy);
     }
 
     IObject* CloneObject(IObject* value) override
