@@ -44,7 +44,7 @@ void CCompositeFontBuilder::ReadExistingCodes()
     auto& encoding = static_cast<CCompositeFontEncoding&>(font_->GetEncoding());
     const ISmartPtr<IFontFile> program = font_->GetFontProgram(Substitutes::Allowed);
     const std::uint32_t glyph_count = program ? program->GetGlyphCount() : 0;
-    for (std::uint32_t cid = 1; cid <= 0xFFFF; ++cid) {
+    for (std::uint32_t cid = 0; cid <= 0xFFFF; ++cid) {
         const std::uint16_t glyph = encoding.GetGlyphOfCID(std::uint16_t(cid));
         if (glyph == 0 || glyph >= glyph_count) continue;
         std::u16string text;

@@ -407,6 +407,32 @@ TEST(FontEmbedding, NewTextLeavesTextOfCompositeFontsAsItWas)
     }
 }
 
+TEST(FontEmbedding, NewTextLeavesTheLetterOfCIDZero)
+{
+    const ISmartPtr<IFontFile> program = CApp::Instance().CreateTrueTypeFont({u"Arial"}, false);
+    if (!program) GTEST_SKIP() << "no font is installed";
+    const StreamPtr file = CreateMemoryStream();
+    program->WriteProgram(*file);
+    const std::uint16_t letter = program->GetGlyphIndex('T');
+    const auto document = LoadDocument(
+        MakePage("/A<</Type/Font/Subtype/Type0/BaseFont/ArialMT/Encoding/Identity-H/ToUnicode 7 0 R/DescendantFonts["
+                 "<</Type/Font/Subtype/CIDFontType2/BaseFont/ArialMT/CIDToGIDMap 6 0 R"
+                 "/FontDescriptor<</Flags 32/FontFile2 5 0 R>>>>]>>",
+                 "BT /A 9 Tf <0000> Tj ET") +
+        "5 0 obj " + Tools::MakeStreamObject("", Tools::ReadAll(*file)) + " endobj\n6 0 obj " +
+        Tools::MakeStreamObject("", {char(letter >> 8), char(letter)}) + " endobj\n7 0 obj " +
+        Tools::MakeStreamObject("", "1 beginbfchar <0000> <0054> endbfchar") + " endobj\n");
+    const ISmartPtr<IFontEx> font = GetFont(*document, "A");
+    const std::string old_text(2, '\0');
+    const std::vector<Letter> before = Look(*font, old_text);
+    ASSERT_EQ(before.at(0).text, u"T");
+    const ShapedGlyph glyphs[] = {{letter, u"\u03A4"}};
+    std::string bytes;
+    font->GetFontBuilder()->EncodeGlyphs(glyphs, bytes);
+    font->GetFontBuilder()->Finish(true);
+    ExpectSame(before, Look(*GetFont(*Tools::Reopen(*document), "A"), old_text), "A");
+}
+
 // The CIDs of such programs are those of their charset; a map beside it counts for nobody else.
 TEST(FontEmbedding, NewTextInEmbeddedCFFFonts)
 {
