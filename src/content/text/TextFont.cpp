@@ -3,6 +3,7 @@
 #include "base/Unicode.h"
 #include "content/RichContent.h"
 #include "fonts/FontTables.h"
+#include "fonts/encodings/FontEncoding.h"
 #include "fonts/matching/SystemFaces.h"
 #include "fonts/programs/FontFile.h"
 #include "fonts/programs/TTFTables.h"
@@ -172,8 +173,16 @@ bool CTextFont::CanShow(std::u16string_view text) const
     if (document_font_) return document_font_->GetEncoding().CanEncodeText(text, &document_font_->GetGlyphMetrics());
     const auto metrics = GetMetrics();
     for (std::size_t index = 0; index < text.size();) {
+        const std::size_t first = index;
         const char32_t character = NextCodePoint(text, index);
-        if (!Text::NeedsNoGlyph(character) && !metrics->HasCharacter(character)) return false;
+        if (Text::NeedsNoGlyph(character)) continue;
+        if (!metrics->HasCharacter(character)) return false;
+        if (!program_) continue;
+        const auto [known, is_new] = is_emptied_.try_emplace(character);
+        if (is_new)
+            known->second = PDF::IsGlyphEmptied(*program_, metrics->GetFace()->GetGlyph(character),
+                                                text.substr(first, index - first));
+        if (known->second) return false;
     }
     return true;
 }

@@ -8,6 +8,7 @@
 #include "pdf/core/text/Font.h"
 
 #include <optional>
+#include <unordered_map>
 
 namespace QV::Content {
 
@@ -52,7 +53,7 @@ public:
     std::optional<std::string> Encode(std::u16string_view text) const;
     /// What composite fonts of documents say that their codes mean; null for all others.
     const CUMap* GetUnicodeMap() const;
-    /// Whether there is a glyph for each character.
+    /// Whether there is a glyph for each character. Those that were emptied when a font was cut don't count.
     bool CanShow(std::u16string_view text) const;
     bool IsSame(const CTextFont& other) const;
     /// For another content than `source`: fonts of a document come along.
@@ -68,6 +69,8 @@ private:
     mutable const PDF::IObject* unicode_map_source_ = nullptr;
     /// 0 until somebody has asked.
     mutable double letter_height_ = 0;
+    /// For the characters of a font file that somebody has asked for.
+    mutable std::unordered_map<char32_t, bool> is_emptied_;
     SFontChoice face_;
 };
 

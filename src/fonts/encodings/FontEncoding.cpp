@@ -22,17 +22,11 @@ bool CFontEncoding::HasGlyph(std::uint32_t code, const IGlyphMetrics* metrics)
     return GetGlyphIndex(code) != 0 && (!metrics || metrics->GetWidth(code) != 0) && !IsLeftOut(code);
 }
 
-/// Programs that cut fonts may keep every character, but empty the glyphs that the document doesn't show.
 bool CFontEncoding::IsLeftOut(std::uint32_t code)
 {
     const ISmartPtr<IFontFile> program = font_.IsEmbedded() ? font_.GetFontProgram(Substitutes::Refused) : nullptr;
     std::u16string text;
-    if (!program || !GetUnicode(code, text, true)) return false;
-    const auto is_blank = [](char16_t unit) {
-        return unit == u' ' || GetCommonForm(unit) == u' ' || Text::NeedsNoGlyph(unit);
-    };
-    return !std::ranges::all_of(text, is_blank) &&
-           Content::MakeGlyphOutline(*program, GetGlyphIndex(code), 0, false)->GetPath().verbs.empty();
+    return program && GetUnicode(code, text, true) && IsGlyphEmptied(*program, GetGlyphIndex(code), text);
 }
 
 bool CFontEncoding::CheckCodes(std::string_view bytes, const IGlyphMetrics* metrics)
@@ -76,6 +70,15 @@ char16_t GetCommonForm(char16_t character)
                           character == 0x205F || character == 0x3000;
     const bool is_hyphen = character == 0xAD || character == 0x2010 || character == 0x2011;
     return is_space ? u' ' : is_hyphen ? u'-' : u'\0';
+}
+
+bool IsGlyphEmptied(const IFontFile& program, std::uint16_t glyph, std::u16string_view text)
+{
+    const auto is_blank = [](char16_t unit) {
+        return unit == u' ' || GetCommonForm(unit) == u' ' || Text::NeedsNoGlyph(unit);
+    };
+    return !std::ranges::all_of(text, is_blank) &&
+           Content::MakeGlyphOutline(program, glyph, 0, false)->GetPath().verbs.empty();
 }
 
 std::uint16_t FindGlyphOfText(const IFontFile& program, std::u16string_view text)

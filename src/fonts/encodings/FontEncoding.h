@@ -38,6 +38,9 @@ void AppendFiltered(std::u16string_view source, std::u16string& text, bool keep_
 
 /// Few fonts have all the spaces and hyphens that documents tell apart; 0 for other characters.
 char16_t GetCommonForm(char16_t character);
+/// Programs that cut fonts may keep every character, but empty the glyphs that the document doesn't show. `text` is
+/// what the glyph stands for: blanks have no outline anyway.
+bool IsGlyphEmptied(const IFontFile& program, std::uint16_t glyph, std::u16string_view text);
 /// What a program shows for a text that a font without one of its own asks for; 0 for nothing.
 std::uint16_t FindGlyphOfText(const IFontFile& program, std::u16string_view text);
 

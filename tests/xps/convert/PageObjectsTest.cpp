@@ -3,6 +3,7 @@
 #include "content/ContentTools.h"
 #include "content/Objects.h"
 #include "content/RichContent.h"
+#include "fonts/programs/TrueTypeFont.h"
 #include "pdf/content/PagesEx.h"
 #include "pdf/content/XPSPages.h"
 #include "pdf/core/Doc.h"
@@ -118,6 +119,29 @@ TEST(XPSPageObjects, LettersStandWhereTheyStood)
     for (std::size_t index = 0; index < wanted.size(); ++index)
         different += std::abs(wanted[index] - shown[index]) > 64;
     EXPECT_LT(different, 200u);
+}
+
+TEST(XPSPageObjects, TypedLettersShowThoughTheirFontWasCut)
+{
+    const std::string whole = ReadFont();
+    const auto font = MakeRef<CTrueTypeFont>(CreateMemoryStream(whole.data(), whole.size()));
+    const StreamPtr cut = CreateMemoryStream();
+    font->WriteWithGlyphs(*cut, {font->GetGlyphIndex('a')}, {});
+    CPackageWriter writer;
+    writer.AddPart("a.ttf", "application/vnd.ms-opentype", Tools::ReadAll(*cut));
+    const ISmartPtr<CPackage> package =
+        Load(writer.Write({"<Glyphs FontUri='/a.ttf' Fill='#000000' FontRenderingEmSize='30' OriginX='5' OriginY='50' "
+                           "UnicodeString='a'/>"}));
+    const ISmartPtr<CPage> page = GetPage(*package, 0);
+    const auto measure_ink = [&] {
+        std::vector<std::uint8_t> pixels(100 * 100 * 4);
+        page->CreateBitmapOnWhite(nullptr, 0)->ReadBGRA(0, 0, 100, 100, pixels);
+        return std::ranges::count(pixels, 0);
+    };
+    const auto before = measure_ink();
+    const ISmartPtr<Content::IRichContent> content = GetContent(*page);
+    dynamic_cast<Content::IRichText&>(content->GetObjects().GetItem(0)).InsertText(1, u" QW", nullptr);
+    EXPECT_GT(measure_ink(), 2 * before);
 }
 
 TEST(XPSPageObjects, SinglePagesBecomePagesOfPDFDocuments)
