@@ -198,9 +198,9 @@ void CFieldButton::RenameState(IDictionary& widget, const std::string& name)
 {
     const std::string old = GetOnState(widget);
     if (old == name) return;
-    const IDictionary* appearances = widget.GetDictionary("AP");
+    IDictionary* appearances = GetOwn<IDictionary>(widget, "AP");
     for (const std::string_view kind : {"N", "D"}) {
-        IDictionary* states = appearances ? As<IDictionary>(appearances->Get(kind)) : nullptr;
+        IDictionary* states = appearances ? GetOwn<IDictionary>(*appearances, kind) : nullptr;
         IObject* form = states ? states->GetRaw(old) : nullptr;
         if (!form) continue;
         states->Set(name, form);

@@ -371,6 +371,28 @@ TEST_F(Forms, BoxesWithoutALookKeepTheNameOfTheirState)
     EXPECT_EQ(GetObject(5).GetNameValue("V"), "Yes");
 }
 
+TEST_F(Forms, BoxesThatShareTheirLookAreRenamedAlone)
+{
+    const std::string box = "<</FT/Btn/V/Yes/AS/Yes/Subtype/Widget/Rect[0 0 9 9]/AP ";
+    for (const std::string look : {"7 0 R", "<</N 8 0 R/D 8 0 R>>"}) {
+        SCOPED_TRACE(look);
+        Load("/Fields[5 0 R 6 0 R]",
+             {box + look + "/T(a)>>", box + look + "/T(b)>>", "<</N 8 0 R/D<</Yes 9 0 R>>>>", "<</Yes 9 0 R>>",
+              Tools::MakeStreamObject("/BBox[0 0 9 9]", "0 0 9 9 re f")},
+             "5 0 R 6 0 R");
+        Get<IFieldButton>(u"a")->SetExportValue(0, u"Ja", false);
+        Reload();
+        const auto annotations = document->GetPages()->GetPage(0)->GetAnnots();
+        for (const std::uint32_t index : {0u, 1u}) {
+            const IDictionary& widget = QueryInterface<IDocObject>(annotations->GetItem(index).Get())->GetObject();
+            const std::string_view state = index == 0 ? "Ja" : "Yes";
+            EXPECT_EQ(widget.GetNameValue("AS"), state);
+            for (const char* kind : {"N", "D"})
+                EXPECT_TRUE(widget.GetDictionary("AP")->GetDictionary(kind)->GetStream(state)) << kind << state;
+        }
+    }
+}
+
 TEST_F(Forms, NewBoxesShowInAllPrograms)
 {
     Load("/Fields[]", {}, "");
