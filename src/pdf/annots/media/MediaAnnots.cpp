@@ -39,7 +39,8 @@ ISmartPtr<IXOImage> LoadMediaIcon(IDOMService& service, std::u16string_view path
 void CMovie::SetAppearance(IXOForm& form, bool)
 {
     SetPoster(&form, true);
-    UpdateAppearance();
+    // New ones get their place when it pleases the host.
+    if (const std::optional<qv_rect> rect = GetRect(); rect && !rect->IsEmpty()) UpdateAppearance();
 }
 
 std::optional<SDrawnBox> CMovie::Draw(CAppearanceBuilder& builder, AppearanceKind kind)

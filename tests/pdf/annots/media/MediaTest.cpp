@@ -4,7 +4,9 @@
 #include "pdf/annots/media/Renditions.h"
 #include "pdf/annots/media/RichMedia.h"
 #include "pdf/content/PagesEx.h"
+#include "pdf/content/images/XObject.h"
 #include "pdf/content/xoforms/XOForm.h"
+#include "pdf/core/AnnotationTypes.h"
 #include "pdf/core/Doc.h"
 #include "pdf/core/DocProps.h"
 #include "pdf/core/document/FileRef.h"
@@ -57,6 +59,18 @@ TEST(Movies, KeepTheirSettingsInTheFilm)
     movie->SetAppearance(*form, true);
     EXPECT_EQ(movie->GetPoster(is_first), form);
     EXPECT_TRUE(movie->GetAppearance());
+}
+
+TEST(Movies, TakeTheirPosterBeforeTheirPlace)
+{
+    const ISmartPtr<CDoc> document =
+        LoadPage("", {Tools::MakeStreamObject("/Subtype/Form/BBox[0 0 9 9]", "0 0 9 9 re f")});
+    const auto page = document->GetPages()->GetPage(0);
+    const ISmartPtr<IAnnot> movie = page->GetAnnots()->CreateItem(AnnotationType::Movie);
+    IObject* poster = ResolveObject(document->GetDOMService().GetObjectStorage().MakeReference(4, 0));
+    movie->SetAppearance(*QueryInterface<IXOForm>(GetXObject(As<IStreamObject>(poster))), true);
+    movie->SetRect({100, 100, 100, 100});
+    EXPECT_EQ(page->RenderToBitmap({}, nullptr, 0, IPage::AllAnnotations)->GetRow(650)[150 * 3], 0);
 }
 
 TEST(Movies, ShowTheirPoster)
