@@ -79,7 +79,9 @@ void CPage::SetCropBox(const qv_rect& box)
 
 void CPage::SetRotate(std::int32_t degrees)
 {
-    if (degrees != GetRotate()) GetObject().Set("Rotate", GetFactory().MakeNumber(degrees));
+    // What a new page only inherits ends when it gets a size of its own.
+    if (degrees != GetRotate() || !GetObject().GetRaw("MediaBox"))
+        GetObject().Set("Rotate", GetFactory().MakeNumber(degrees));
     AnnounceChange();
 }
 

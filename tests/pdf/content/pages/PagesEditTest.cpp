@@ -106,6 +106,10 @@ TEST(PageTree, InsertedAndRemovedPagesAreInTheSavedFile)
     page->SetMediaBox({0, 0, 275, 50});
     EXPECT_EQ(page->GetRotate(), 0);
     EXPECT_EQ(page->GetWidth(), 275);
+    const ISmartPtr<IPageEx> turned = pages->AddPage();
+    turned->SetRotate(90);
+    turned->SetMediaBox({0, 0, 275, 50});
+    EXPECT_EQ(turned->GetRotate(), 90) << "what it was told stays";
     while (pages->GetCount()) pages->RemovePage(0);
     pages->AddPage();
     EXPECT_EQ(GetNames(*save()), "-");
