@@ -2,6 +2,9 @@
 
 #include "base/Ascii.h"
 #include "base/Numbers.h"
+#include "css/ValueReader.h"
+
+#include <set>
 
 namespace QV::SVG {
 
@@ -16,6 +19,16 @@ struct SWord {
 bool IsNone(std::string_view value)
 {
     return Ascii::ToLower(std::string(value.substr(0, 5))) == "none";
+}
+
+/// "normal", or some of the three parts, each at most once.
+bool IsPaintOrder(std::string_view value)
+{
+    if (value == "normal" || value == "initial") return true;
+    std::set<std::string> left{"fill", "stroke", "markers"};
+    CSS::CValueReader reader(value);
+    while (reader.HasValue() && left.erase(reader.GetText())) reader.Next();
+    return !value.empty() && reader.GetKind() == CSS::ValueKind::End;
 }
 
 } // namespace
@@ -107,7 +120,7 @@ struct CStyle::SSetters {
     /// What isn't named comes last, the area before the line.
     static void SetPaintOrder(CStyle& style, std::string_view value)
     {
-        Get(style, &SInherited::is_stroke_first) = value.find("stroke") < value.find("fill");
+        if (IsPaintOrder(value)) Get(style, &SInherited::is_stroke_first) = value.find("stroke") < value.find("fill");
     }
     static void SetMiterLimit(CStyle& style, std::string_view value)
     {

@@ -120,6 +120,17 @@ TEST(SvgImport, DrawsWhatBrowsersDraw)
         {"<text y='90' font-size='90' font-family='DejaVu Sans' fill='blue' stroke='red' stroke-width='20' "
          "style='paint-order: markers stroke'>\u2588</text>",
          5, 50, blue},
+        // An order that makes no sense counts for nothing.
+        {"<rect width='60' height='60' fill='blue' stroke='red' stroke-width='20' paint-order='stroke stroke'/>", 5, 30,
+         red},
+        {"<rect width='60' height='60' fill='blue' stroke='red' stroke-width='20' paint-order='stroke invalid'/>", 5,
+         30, red},
+        {"<g paint-order='stroke'><rect width='60' height='60' fill='blue' stroke='red' stroke-width='20' "
+         "paint-order='fill fill'/></g>",
+         5, 30, blue},
+        {"<g paint-order='stroke'><rect width='60' height='60' fill='blue' stroke='red' stroke-width='20' "
+         "paint-order='normal'/></g>",
+         5, 30, red},
         {"<rect width='50' height='50' fill='None' stroke='red'/>", 20, 20, white},
         {"<pattern id='p' width='9' height='9' patternTransform='scale(0)' patternUnits='userSpaceOnUse'><rect "
          "width='9' height='9'/></pattern><rect width='99' height='99' fill='url(#p) red'/>",
