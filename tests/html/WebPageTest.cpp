@@ -343,6 +343,21 @@ TEST_F(WebPageTest, StyleSheetsMayAddLines)
     EXPECT_EQ(GetText(), "Warning\nDo not open\nnext");
 }
 
+TEST_F(WebPageTest, LinesThatOnlyEndFloatsAreToldByTheirStyle)
+{
+    const std::pair<std::string, std::string> cases[] = {
+        {"content: 'x'; visibility: hidden", "a\nb"},
+        {"content: 'x'; height: 0; overflow: hidden", "a\nb"},
+        {"content: 'x'; height: 0; height: auto", "a\nx\nb"},
+        {"content: '.'", "a\n.\nb"},
+    };
+    for (const auto& [style, text] : cases) {
+        document->Reset();
+        Import("<style>div::after {display: block; " + style + "}</style><div>a</div>b");
+        EXPECT_EQ(GetText(), text) << style;
+    }
+}
+
 TEST_F(WebPageTest, LettersAreAsDarkAsTheyShould)
 {
     const struct {

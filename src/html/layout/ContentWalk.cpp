@@ -164,6 +164,7 @@ void CContentWalk::OpenBox(const EntityPtr& element, CXHTMLPlaceContext& outer, 
 {
     if (element->GetElementKind() == ElementKind::Anchor) PassLink(*element, false);
     MarkTarget(*element, outer);
+    visible_boxes_ = std::min(visible_boxes_, boxes_.size());
     boxes_.push_back(MakeRef<CXHTMLPlaceContext>(width, element->GetStylePtr(), element));
     if (element->GetElementKind() != ElementKind::Pseudo) return;
     AddText(*element, *boxes_.back());
@@ -191,10 +192,12 @@ void CContentWalk::CloseBox()
 void CContentWalk::AddPositioned(const PlaceContextPtr& box)
 {
     const IStyle& style = *box->GetStyle();
+    // It would only be seen after a click, as menus are.
+    if (style.SaysHidden() && visible_boxes_ <= boxes_.size()) return;
     // Words for those who have pages read to them.
     constexpr double seen = 1;
     const double width = style.GetWidth(0), height = style.GetHeight(0);
-    if (style.IsHidden() || (width > 0 && width < seen && height > 0 && height < seen)) return;
+    if (width > 0 && width < seen && height > 0 && height < seen) return;
     box->Finish();
     const bool has_height = style.GetTop(0) || style.GetBottom(0);
     if (has_height && !IsPositionedInText(style)) {
@@ -223,13 +226,14 @@ double CContentWalk::GetContainerWidth() const
 
 void CContentWalk::DispatchEntity(const EntityPtr& element, CXHTMLPlaceContext& context)
 {
+    const IStyle& style = *element->GetStyle();
+    if (!style.IsHidden()) visible_boxes_ = boxes_.size();
     const ElementKind kind = element->GetElementKind();
     if (kind == ElementKind::Text) return AddText(*element, context);
     const bool is_pseudo = kind == ElementKind::Pseudo;
     if (is_pseudo && element->GetText().empty()) return;
     NotePosition(*element);
     CountList(*element);
-    const IStyle& style = *element->GetStyle();
     const Display display = style.GetDisplay();
     const bool floats = style.GetFloat() != FloatSide::None;
     const bool is_positioned = style.GetPosition() == Position::Absolute || style.GetPosition() == Position::Fixed;
@@ -328,8 +332,8 @@ bool CContentWalk::PassBlock(const EntityPtr& element, CXHTMLPlaceContext& conte
 
 void CContentWalk::AddGeneratedBlock(const EntityPtr& element, CXHTMLPlaceContext& context)
 {
-    // Hidden ones let pages end what floats.
-    if (element->GetText() == u".") return;
+    // Hidden and flat ones only let pages end what floats.
+    if (element->GetStyle()->SaysHidden() || element->GetStyle()->HasZeroHeight()) return;
     context.OpenBlock(element->GetStylePtr(), GetAnchor());
     AddText(*element, context);
     FlushLine(context);

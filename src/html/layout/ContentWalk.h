@@ -105,6 +105,8 @@ private:
     std::vector<std::int32_t> counters_{1};
     /// Regions with a flow of their own that are being filled, one in the other.
     std::vector<PlaceContextPtr> boxes_;
+    /// So many of them, from the outermost on, have something in them that isn't hidden.
+    std::size_t visible_boxes_ = 0;
     std::uint32_t depth_ = 0;
     /// A block of the body has ended its page.
     bool is_page_over_ = false;

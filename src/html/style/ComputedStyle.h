@@ -89,6 +89,7 @@ public:
     Display GetDisplay() const override { return box_->display; }
     Position GetPosition() const override { return box_->position; }
     bool IsHidden() const override { return text_->is_hidden; }
+    bool SaysHidden() const override { return box_->says_hidden; }
     FloatSide GetFloat() const override { return box_->float_side; }
     double GetMarginBottom(double reference) const override { return GetMargin(Bottom, reference); }
     double GetMarginLeft(double reference) const override { return GetMargin(Left, reference); }
@@ -105,6 +106,7 @@ public:
 
     double GetWidth(double reference, bool fine_pixels) const override;
     double GetHeight(double reference, bool fine_pixels) const override;
+    bool HasZeroHeight() const override { return box_->height.unit != StyleLength::None && box_->height.value == 0; }
     double GetWidthFraction() const override;
     double GetHeightFraction() const override;
     double GetContentWidth(double reference, bool fill) const override;

@@ -114,8 +114,10 @@ public:
 
     virtual Display GetDisplay() const = 0;
     virtual Position GetPosition() const = 0;
-    /// It would only be seen after a click: of what lies above the text, as menus do, nothing is to be shown.
+    /// By its own "visibility", or by that of the nearest element around it that has one.
     virtual bool IsHidden() const = 0;
+    /// By its own alone.
+    virtual bool SaysHidden() const = 0;
     virtual FloatSide GetFloat() const = 0;
     virtual double GetMarginBottom(double reference) const = 0;
     virtual double GetMarginLeft(double reference) const = 0;
@@ -135,6 +137,8 @@ public:
     /// those of pictures in some books.
     virtual double GetWidth(double reference, bool fine_pixels = false) const = 0;
     virtual double GetHeight(double reference, bool fine_pixels = false) const = 0;
+    /// It is set, and to 0.
+    virtual bool HasZeroHeight() const = 0;
     /// The percentage as a fraction; 0 for other lengths.
     virtual double GetWidthFraction() const = 0;
     virtual double GetHeightFraction() const = 0;

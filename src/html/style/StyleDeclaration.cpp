@@ -34,10 +34,11 @@ void ApplyLength(Declaration& declaration)
 {
     ApplyLength<Field, Word>(declaration, {});
 }
-template<auto Field>
+/// The word `Unset` takes the length away, which is not the same as 0.
+template<auto Field, std::uint32_t Unset = Word::None>
 void ApplyLimit(Declaration& declaration)
 {
-    ApplyLength<Field, Word::None>(declaration, BoxFields::Unset);
+    ApplyLength<Field, Unset>(declaration, BoxFields::Unset);
 }
 
 /// The words of a group, and one of the general group that stands for 0.
@@ -129,17 +130,11 @@ void ApplyDirection(Declaration& declaration)
 
 void ApplyVisibility(Declaration& declaration)
 {
-    if (declaration.Inherit(&TextFields::is_hidden)) return;
+    if (declaration.Inherit(&TextFields::is_hidden)) return declaration.Set(&BoxFields::says_hidden, false);
     const std::string word = Ascii::ToLower(declaration.reader.GetText());
-    if (word == "hidden" || word == "visible") declaration.Set(&TextFields::is_hidden, word == "hidden");
-}
-
-/// What is inside can't be seen either, whatever it says.
-void ApplyOpacity(Declaration& declaration)
-{
-    if (declaration.reader.GetKind() != CSS::ValueKind::Number) return;
-    const CXHTMLStyle* parent = declaration.style.GetParentStyle();
-    declaration.Set(&TextFields::is_hidden, declaration.reader.GetNumber() <= 0 || (parent && parent->IsHidden()));
+    if (word != "hidden" && word != "visible") return;
+    declaration.Set(&TextFields::is_hidden, word == "hidden");
+    declaration.Set(&BoxFields::says_hidden, word == "hidden");
 }
 
 void ApplyVerticalAlign(Declaration& declaration)
@@ -212,7 +207,7 @@ Handler FindHandler(const std::string& name)
         {"direction", ApplyDirection},
         {"display", ApplyWord<&BoxFields::display, Group::Display, Word::None>},
         {"float", ApplyFloat},
-        {"height", ApplyLength<&BoxFields::height, Word::Auto>},
+        {"height", ApplyLimit<&BoxFields::height, Word::Auto>},
         {"left", ApplySide<&BoxFields::offsets, Left, ReadOffset>},
         {"letter-spacing", ApplyLength<&TextFields::letter_spacing, Word::Normal>},
         {"line-height", ApplyLineHeight},
@@ -247,7 +242,6 @@ Handler FindHandler(const std::string& name)
         {"vertical-align", ApplyVerticalAlign},
         {"width", ApplyLength<&BoxFields::width, Word::Auto>},
         {"-webkit-background-clip", ApplyBackground},
-        {"opacity", ApplyOpacity},
         {"visibility", ApplyVisibility},
         {"white-space", ApplyWord<&TextFields::white_space, Group::WhiteSpace, Word::Normal>},
     };

@@ -105,6 +105,7 @@ struct BoxFields {
     PageBreak break_after = PageBreak::Auto;
     PageBreak break_before = PageBreak::Auto;
     PageBreak break_inside = PageBreak::Auto;
+    bool says_hidden = false;
     bool is_collapsed = false;
     bool is_auto_layout = true;
     StyleColor background_color{0, 0, 0, 0};

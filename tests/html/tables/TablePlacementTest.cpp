@@ -56,6 +56,24 @@ std::string Repeat(std::string_view text, int count)
     return all;
 }
 
+TEST(HtmlTablePlacement, PositionedBoxesAreLeftOutOnlyWhenTheyHideAllThatIsInThem)
+{
+    const std::string box = "<div style='position: absolute; top: 20pt; ", hidden = box + "visibility: hidden'>";
+    const std::pair<std::string, bool> cases[] = {
+        {hidden + "<p>x</div>", false},
+        {"<div style='visibility: hidden'>" + hidden + "x</div></div>", false},
+        {hidden + "<p style='visibility: visible'>b</div>" + hidden + "x</div>", false},
+        {hidden + "<p style='visibility: visible'>b</p>" + hidden + "x</div></div>", false},
+        {hidden + "<p style='visibility: visible'>x</div>", true},
+        {hidden + "<table><tr style='visibility: visible'><td>x</table></div>", true},
+        {hidden + box + "visibility: visible'>x</div>" + hidden + "b</div></div>", true},
+        {"<div style='visibility: hidden'>" + box + "'>x</div></div>", true},
+        {box + "opacity: 0'>x</div>", true},
+    };
+    for (const auto& [markup, is_shown] : cases)
+        EXPECT_EQ(std::ranges::count(Layout("a" + markup), "x", &SPlacedText::text), is_shown ? 1 : 0) << markup;
+}
+
 TEST(HtmlTablePlacement, PositionedBoxesCountFromWhatIsPositionedAroundThem)
 {
     const std::string box = "<div style='position: absolute; ";
@@ -81,7 +99,6 @@ TEST(HtmlTablePlacement, PositionedBoxesCountFromWhatIsPositionedAroundThem)
         EXPECT_NEAR(found->place.x, place.x, 0.1) << markup;
         EXPECT_NEAR(found->place.y - texts.front().place.y, place.y, 0.1) << markup;
     }
-    EXPECT_EQ(Layout("a" + box + "visibility: hidden'>x</div>").size(), 1u);
     // It goes on to the next page with nothing else in its line.
     EXPECT_EQ(Layout(Repeat("a<br>", 9) + "<p style='margin: 15pt 0'></p>" + "<div>b<p style='margin: 0 0 20pt'>c</p>" +
                      box + "'>x</div></div>d")
