@@ -94,7 +94,6 @@ void CombineDocuments(const CArguments& arguments)
     for (const std::string& file : arguments.GetFiles())
         ForFile(file, [&] {
             const ISmartPtr<PDF::IDocumentEx> document = OpenDocument(arguments, file);
-            ShareBudget(*document, file);
             std::error_code error;
             if (std::filesystem::equivalent(file, path, error)) CheckSignatures(*document, file);
             Append(*combined, *document);

@@ -29,10 +29,7 @@ void ViewDocument(const CArguments& arguments);
 
 /// Loads a file, and opens it with "--password" when it is protected.
 QV::ISmartPtr<QV::PDF::IDocumentEx> OpenDocument(const CArguments& arguments, const std::string& file);
-/// For commands that go through all pages of a file: a small one can't make them take minutes. `factor` is for those
-/// that have reason to take longer.
-void ShareBudget(QV::IBaseDocument& document, const std::string& file, double factor = 1);
-/// Loads the file that the arguments name, for one of these.
+/// The same for the file that the arguments name.
 QV::ISmartPtr<QV::PDF::IDocumentEx> OpenDocument(const CArguments& arguments);
 /// For a document that was opened so and stays open for long: it goes on with a copy where it would read its file again
 /// and again, since other programs may write into that.

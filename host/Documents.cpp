@@ -33,20 +33,9 @@ static void Unlock(PDF::IDocumentEx& document, const CArguments& arguments)
     document.GetCollections().GetCatalog();
 }
 
-void ShareBudget(IBaseDocument& document, const std::string& file, double factor)
-{
-    // Of what comes from the network or a pipe nobody knows how large it was.
-    constexpr std::uint64_t unknown = 10 << 20;
-    std::error_code error;
-    const std::uint64_t size = std::filesystem::file_size(file, error);
-    document.ShareBudget(std::uint64_t(double(error ? unknown : size) * factor));
-}
-
 ISmartPtr<PDF::IDocumentEx> OpenDocument(const CArguments& arguments)
 {
-    ISmartPtr<PDF::IDocumentEx> document = OpenDocument(arguments, arguments.GetFile());
-    ShareBudget(*document, arguments.GetFile());
-    return document;
+    return OpenDocument(arguments, arguments.GetFile());
 }
 
 ISmartPtr<PDF::IDocumentEx> OpenDocument(const CArguments& arguments, const std::string& file)

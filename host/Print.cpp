@@ -97,10 +97,7 @@ ISmartPtr<IBaseDocument> LayOut(const ISmartPtr<IBaseDocument>& document, const 
 
 ISmartPtr<IBaseDocument> OpenPrintable(const CArguments& arguments)
 {
-    if (const ISmartPtr<XPS::IPackageEx> package = OpenXPS(arguments.GetFile())) {
-        ShareBudget(*package, arguments.GetFile());
-        return package;
-    }
+    if (const ISmartPtr<XPS::IPackageEx> package = OpenXPS(arguments.GetFile())) return package;
     ISmartPtr<PDF::IDocumentEx> document = OpenDocument(arguments);
     // Only in its own place: what is printed has no signatures.
     if (IsSource(arguments, arguments.Require("-o"))) CheckSignatures(*document, arguments.GetFile());
@@ -116,9 +113,6 @@ void PrintDocument(const CArguments& arguments)
     ISmartPtr<IBaseDocument> document = source;
     if (arguments.Has("--pages")) document = ChoosePrinted(document, arguments.Get("--pages"));
     if (arguments.Has("--sheets")) document = LayOut(document, arguments.Get("--sheets"));
-    // Each sheet of a poster draws the page anew.
-    if (arguments.Get("--sheets").starts_with("poster"))
-        ShareBudget(*source, arguments.GetFile(), document->CreateViewable()->GetPageCount());
     const StreamPtr output = EntryPoint()->GetFactory().CreateMemoryStream();
     const ISmartPtr<IPrintProvider> printing =
         document->CreatePrintProvider({DecodeName(arguments.GetFile()), {}, {}, output});

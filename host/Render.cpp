@@ -121,19 +121,11 @@ void SavePages(const CArguments& arguments, const PageSource& pages)
 
 } // namespace
 
-/// Whoever asks for finer pixels may wait longer.
-static void ShareBudget(IBaseDocument& document, const CArguments& arguments)
-{
-    const double pixels = arguments.GetNumber("--dpi", 96) / 96;
-    ShareBudget(document, arguments.GetFile(), std::max(pixels * pixels, 1.0));
-}
-
 void RenderPages(const CArguments& arguments)
 {
     CheckTarget(arguments);
     const ISmartPtr<XPS::IPackageEx> package = OpenXPS(arguments.GetFile());
     if (!package) return RenderPages(arguments, &DrawPage);
-    ShareBudget(*package, arguments);
     SavePages(arguments, {package->GetPageCount(), [&](std::uint32_t index, double dpi, bool) {
                               ISmartPtr<Graphics::IBitmapData> picture;
                               UsePage(*package, index, [&](XPS::IPageEx& page) {
@@ -149,7 +141,6 @@ void RenderPages(const CArguments& arguments, DrawPageFunction draw)
 {
     CheckTarget(arguments);
     const ISmartPtr<PDF::IDocumentEx> document = OpenDocument(arguments);
-    ShareBudget(*document, arguments);
     const ISmartPtr<PDF::IPagesEx> pages = document->GetPages();
     SavePages(arguments, {pages->GetCount(), [&](std::uint32_t index, double dpi, bool blue_first) {
                               return draw(*pages->GetPage(index), dpi, blue_first);

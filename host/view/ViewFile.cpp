@@ -66,7 +66,7 @@ CViewFile::CViewFile(const CArguments& arguments)
       package_(OpenForEdits(path_))
 {
     if (package_) return;
-    pdf_ = OpenDocument(arguments, path_);
+    pdf_ = OpenDocument(arguments);
     DetachFromFile(*pdf_, arguments);
     // Making it a PDF document, or mending it, was no edit of the user's.
     pdf_->GetProperties().GetSaveOptions().is_modified = false;

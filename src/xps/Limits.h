@@ -24,9 +24,6 @@ constexpr std::uint32_t NestedMasks = 20;
 /// on the way count as one.
 constexpr std::uint64_t VisualSteps = 4'000'000;
 constexpr double PixelsOfStep = 256;
-/// What drawing an element takes of the budget of all pages, and what one takes besides that covers a page.
-constexpr std::uint64_t StepsOfElement = 40;
-constexpr double StepsOfPageFill = 2000;
 
 /// Pixels of pictures that stand on a new page for what markup has no words for. Beyond it, one picture of the whole
 /// page is better.

@@ -31,7 +31,6 @@ public:
     ISmartPtr<IPrintProvider> CreatePrintProvider(const SPrintTarget& target) override;
     void Reset() override;
     bool IsAbridged() const override { return resources_->IsAbridged() || parts_->HasRefusedTexts(); }
-    void ShareBudget(std::uint64_t file_size) override { resources_->GetPagesBudget().Share(file_size); }
 
     // IPackageEx
 

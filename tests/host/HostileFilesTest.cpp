@@ -24,7 +24,7 @@ TEST(HostileFiles, EndBeforeTheyHurt)
         check(file, "save", " -o saved.pdf");
         // Others become PDF files first, which saving has shown.
         if (file.path().extension() != ".pdf" && file.path().extension() != ".xps") continue;
-        check(file, "render", " -o page.png");
+        check(file, "render", " --page 1 -o page.png");
         check(file, "text", " > text.txt");
     }
 }

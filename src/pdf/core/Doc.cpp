@@ -2,7 +2,6 @@
 
 #include "pdf/core/document/CutPages.h"
 #include "pdf/core/document/ImportBudget.h"
-#include "pdf/core/document/PagesBudget.h"
 #include "platform/Log.h"
 #include "platform/files/FileSystem.h"
 
@@ -79,11 +78,6 @@ void CDoc::RemoveViewer(Viewer::IUndoOwner& viewer)
 bool CDoc::IsAbridged() const
 {
     return CImportBudget::HasRefused(*dom_) || CCutPages::HasAny(*dom_);
-}
-
-void CDoc::ShareBudget(std::uint64_t file_size)
-{
-    dom_->GetCache<CPagesBudget>().Share(file_size);
 }
 
 void CDoc::Reset()

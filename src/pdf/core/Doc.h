@@ -26,7 +26,6 @@ public:
     ISmartPtr<IPrintProvider> CreatePrintProvider(const SPrintTarget& target) override;
     void Reset() override;
     bool IsAbridged() const override;
-    void ShareBudget(std::uint64_t file_size) override;
 
     // IDocumentEx
 

@@ -23,15 +23,6 @@ constexpr std::uint64_t LinearizeSteps = 20'000'000;
 constexpr std::uint64_t LinearizeStepsPerObject = 100;
 /// Bytes that the content of one page may have.
 constexpr std::uint64_t DecodedStream = 256 << 20;
-/// What all pages together may take of those who go through all of them, in operators: this much in any file, and so
-/// much more for each byte of it. Most files need less than five for a byte.
-constexpr std::uint64_t StepsOfPages = 22'000'000, StepsOfPagesPerByte = 50;
-/// What each page has besides: a letterhead on thousands of letters, or the ground of all slides, is in the file once.
-constexpr std::uint64_t StepsOfPlainPage = 50'000;
-/// Bytes of content that take as long to read as one operator to show.
-constexpr std::uint64_t ContentBytesOfStep = 64;
-/// What unpacking them has besides, in steps: a page may have many forms.
-constexpr std::uint64_t StepsOfPlainContent = 5000;
 /// Bytes of an attached file that a host extracts on purpose.
 constexpr std::uint64_t AttachedFile = std::uint64_t(64) << 30;
 /// Levels of a tree in which something is looked up. Ten hold more entries than any file.

@@ -38,11 +38,6 @@ public:
     /// memory than the size of its file gives reason to expect. Pages may be made late: ask again after converting
     /// them.
     virtual bool IsAbridged() const { return false; }
-    /// For programs that go through all pages and are done then: from now on these share one budget, which grows with
-    /// the size of the file that the document was made of. Once it is used up, pages show only what takes no time, and
-    /// `IsAbridged` tells. A second call begins anew. Viewers do without: they show pages for hours, and each has a
-    /// budget of its own every time.
-    virtual void ShareBudget(std::uint64_t file_size) { (void)file_size; }
 };
 
 /// How the parts of a document raise its events. All answer whether somebody handled the event.

@@ -22,7 +22,7 @@ public:
         const XML::Node* node = brush.visual.node;
         if (std::ranges::find(open_, node) != open_.end()) return nullptr;
         if (open_.size() == Limits::NestedVisuals) {
-            resources.SetLackingElements();
+            resources.SetLackingVisuals();
             return nullptr;
         }
         const qv_rect& box = brush.viewbox;

@@ -2,7 +2,6 @@
 #pragma once
 
 #include "graphics/text/GlyphsMeasure.h"
-#include "pdf/core/document/PagesBudget.h"
 #include "platform/documents/ConversionBudget.h"
 #include "xps/package/Fonts.h"
 #include "xps/package/Images.h"
@@ -57,11 +56,10 @@ public:
 
     /// For the pictures of all pages together.
     COutputBudget& GetPixelBudget();
-    PDF::CPagesBudget& GetPagesBudget() { return pages_budget_; }
-    /// For those who leave out what brushes show, or the end of a page, since it would take too long.
-    void SetLackingElements() { lacks_elements_ = true; }
-    /// Whether pictures or elements were left out.
-    bool IsAbridged() const { return pixel_budget_.HasRefused() || lacks_elements_; }
+    /// For those who leave out what brushes show, since it would take too long.
+    void SetLackingVisuals() { lacks_visuals_ = true; }
+    /// Whether pictures or visuals were left out.
+    bool IsAbridged() const { return pixel_budget_.HasRefused() || lacks_visuals_; }
 
     // Writing
 
@@ -125,8 +123,7 @@ private:
     ByName<SPixels> pixels_;
     std::uint64_t pixel_uses_ = 0;
     COutputBudget pixel_budget_{QV::Limits::PixelBytes};
-    PDF::CPagesBudget pages_budget_;
-    bool lacks_elements_ = false;
+    bool lacks_visuals_ = false;
     /// Bytes of the package that the budget has grown with.
     std::uint64_t budget_size_ = 0;
     std::vector<SSystemFont> system_fonts_;

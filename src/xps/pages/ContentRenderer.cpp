@@ -135,17 +135,6 @@ bool CContentRenderer::IsVisible(qv_rect bounds) const
     return bounds.Intersects(qv_rect(open.left, open.top, open.GetWidth(), open.GetHeight()));
 }
 
-void CContentRenderer::TakeArea(qv_rect bounds)
-{
-    bounds.Transform(GetTransform() * target_.GetScale());
-    const Drawing::PixelRect open = target_.GetClipBox();
-    bounds.Intersect(qv_rect(open.left, open.top, open.GetWidth(), open.GetHeight()));
-    const Drawing::PixelSize page = target_.GetPixelSize();
-    const double share = bounds.IsEmpty() ? 0 : bounds.width * bounds.height / (double(page.width) * page.height);
-    // The next element hears of it when too little was left.
-    static_cast<void>(page_.TakeShare(std::uint64_t(std::min(share, 1.) * Limits::StepsOfPageFill)));
-}
-
 bool CContentRenderer::LiesBehindText(const Geometry& area) const
 {
     if (page_.text_boxes.empty() || !page_.visuals.empty()) return false;
@@ -164,7 +153,6 @@ bool CContentRenderer::OnPath(SMarkup element)
     const double reach = pen.width / 2 * std::max(pen.style.GetMiterLimit(), 1.5);
     if (element.Has(u"Stroke") || element.node->GetFirstChild()) bounds.InflateXY(reach, reach);
     if (!IsVisible(bounds)) return true;
-    TakeArea(bounds);
 
     auto fill = ReadBrush(GetScope(), element, u"Fill");
     auto stroke = ReadBrush(GetScope(), element, u"Stroke");

@@ -37,23 +37,14 @@ struct SPageDrawing {
     SPageDrawing(CResources& new_resources, const Graphics::PDFRenderOptions& new_options)
         : resources(new_resources),
           options(new_options),
-          runs(new_resources),
-          share(new_resources.GetPagesBudget(), std::numeric_limits<std::uint64_t>::max())
+          runs(new_resources)
     {}
 
     /// For what visuals draw. False when they have drawn more than enough, which the package tells then.
     bool TakeSteps(std::uint64_t count)
     {
-        if (steps.TryTake(count) && share.TryTake(count)) return true;
-        resources.SetLackingElements();
-        return false;
-    }
-    /// For all elements. False when those who go through all pages have no more time for this one.
-    bool TakeShare(std::uint64_t count)
-    {
-        if (share.TryTake(count)) return true;
-        share.GiveUp();
-        resources.SetLackingElements();
+        if (steps.TryTake(count)) return true;
+        resources.SetLackingVisuals();
         return false;
     }
 
@@ -67,7 +58,6 @@ struct SPageDrawing {
     std::uint32_t open_masks = 0;
     /// A visual may use another one twice, and that the next one.
     CStepBudget steps{Limits::VisualSteps};
-    PDF::CPageShare share;
 };
 
 class CContentRenderer final : public CContentWalker {
@@ -101,9 +91,7 @@ private:
     class CElementGuard;
     friend CElementGuard;
 
-    bool TakeStep() { return page_.TakeShare(Limits::StepsOfElement) && (page_.visuals.empty() || page_.TakeSteps(1)); }
-    /// For what covers an area in the element's units.
-    void TakeArea(qv_rect bounds);
+    bool TakeStep() { return page_.visuals.empty() || page_.TakeSteps(1); }
     /// That of the element and of all canvases around it.
     double ReadOpacity(SMarkup element) const;
     void UseTransform() { target_.SetTransform(GetTransform()); }

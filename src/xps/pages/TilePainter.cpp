@@ -136,7 +136,7 @@ void CTilePainter::DrawVisual(Drawing::Target& target, const qv_matrix& matrix, 
     std::vector<const XML::Node*>& open = page_.visuals;
     XML::Node* visual = brush_.visual.node;
     if (std::find(open.begin(), open.end(), visual) != open.end()) return;
-    if (open.size() == Limits::NestedVisuals) return scope_.GetResources().SetLackingElements();
+    if (open.size() == Limits::NestedVisuals) return scope_.GetResources().SetLackingVisuals();
     target.SetTransform(matrix);
     const Drawing::ClipGuard clip(target, *Geometry::CreateRectangle(GetClipBox(target, brush_.viewport)));
     std::optional<Drawing::LayerGuard> group;

@@ -99,40 +99,6 @@ TEST(HostileContent, EndsEveryTool)
     }
 }
 
-// One heavy content may be that of a thousand pages.
-TEST(HostileContent, PagesCanShareABudget)
-{
-    constexpr int count = 5;
-    std::string heavy, pages;
-    for (int form = 0; form < 60'000; ++form) heavy += "/X Do ";
-    const std::string last = "BT /F 9 Tf (end) Tj ET";
-    std::vector<std::string> objects = {"<</Type/Catalog/Pages 2 0 R>>", "", MakeStreamObject("", heavy + last),
-                                        MakeStreamObject("/Subtype/Form/BBox[0 0 9 9]", "n"),
-                                        MakeStreamObject("", heavy.substr(0, 300 * 6) + last)};
-    for (int page = 0; page < count; ++page) {
-        pages += std::to_string(objects.size() + 1) + " 0 R ";
-        objects.push_back("<</Type/Page/Parent 2 0 R/MediaBox[0 0 100 100]/Contents " +
-                          std::string(page + 1 < count ? "3" : "5") +
-                          " 0 R/Resources<</XObject<</X 4 0 R>>/Font<</F<</Subtype/Type1/BaseFont/Helvetica>>>>>>>>");
-    }
-    objects[1] = "<</Type/Pages/Count " + std::to_string(count) + "/Kids[" + pages + "]>>";
-    const ISmartPtr<CDoc> document = Tools::LoadPDF(Tools::MakePDF(objects));
-    const auto read = [&] {
-        std::string ends;
-        for (int page = 0; page < count; ++page)
-            ends += document->GetPages()->GetPage(page)->GetText(0).find(u"end") == std::u16string::npos ? '-' : '+';
-        return ends;
-    };
-    EXPECT_EQ(read(), "+++++");
-    EXPECT_FALSE(document->IsAbridged());
-    document->ShareBudget(0);
-    // What is soon done is there all the same, as a letterhead on all pages of a mailing.
-    EXPECT_EQ(read(), "+++-+");
-    EXPECT_TRUE(document->IsAbridged());
-    document->ShareBudget(1'000'000);
-    EXPECT_EQ(read(), "+++++");
-}
-
 namespace {
 
 std::string Repeat(const std::string& text, int count)

@@ -14,7 +14,7 @@ CContentWalker::CContentWalker(IContentReceiver& receiver, IDOMService& service,
     : receiver_(receiver),
       service_(service),
       states_{initial},
-      operators_left_(service.GetCache<CPagesBudget>(), Limits::OperatorsOfPage)
+      operators_left_(Limits::OperatorsOfPage)
 {}
 
 /// The walk that is running now; see `IsEntered`.
@@ -51,7 +51,8 @@ bool CContentWalker::TakeSteps(std::uint64_t steps)
 {
     if (outer_) return outer_->TakeSteps(steps);
     if (operators_left_.TryTake(steps)) return true;
-    operators_left_.GiveUp();
+    // Less costly content would go on for long.
+    operators_left_ = CStepBudget(0);
     is_cut_off_ = true;
     CCutPages::Note(service_);
     return false;

@@ -4,9 +4,9 @@
 // by itself, and can rest after any number of operators.
 #pragma once
 
+#include "base/Guards.h"
 #include "pdf/content/interpreter/TextCodes.h"
 #include "pdf/content/operators/ContentStream.h"
-#include "pdf/core/document/PagesBudget.h"
 #include "system/drawing/Geometry.h"
 
 #include <optional>
@@ -315,7 +315,7 @@ private:
     /// For `ShowGlyphs`.
     std::vector<ShownGlyph> gathered_;
     std::uint32_t entries_ = 0;
-    CPageShare operators_left_;
+    CStepBudget operators_left_;
     /// The walk in which this one runs.
     CContentWalker* outer_ = nullptr;
 };

@@ -4,7 +4,6 @@
 #include "pdf/core/DOMService.h"
 #include "pdf/core/Limits.h"
 #include "pdf/core/document/CutPages.h"
-#include "pdf/core/document/PagesBudget.h"
 #include "pdf/core/writing/StreamWriter.h"
 #include "platform/Log.h"
 
@@ -135,53 +134,26 @@ StreamPtr DecodeContent(IObject* object, COutputBudget& budget, bool* is_complet
         if (error.GetCode() == Error::OutOfMemory || error.GetCode() == Error::DocSecurity) throw;
         Log::WriteLine(2, "Content stream of a page is damaged");
         if (is_complete) *is_complete = false;
+        if (budget.HasRefused()) CCutPages::Note(stream->GetOwner());
         return nullptr;
     }
 }
-
-/// What the content of one page may unpack to, as far as those who go through all pages have time for it.
-class CContentOutput {
-public:
-    explicit CContentOutput(IDOMService& document)
-        : document_(document),
-          share_(document.GetCache<CPagesBudget>(), most / PDF::Limits::ContentBytesOfStep,
-                 PDF::Limits::StepsOfPlainContent)
-    {}
-    ~CContentOutput()
-    {
-        if (bytes_.HasRefused()) CCutPages::Note(document_);
-        const std::uint64_t left = bytes_.GetLeft() / PDF::Limits::ContentBytesOfStep;
-        static_cast<void>(share_.TryTake(share_.GetLeft() - left));
-    }
-    CContentOutput(const CContentOutput&) = delete;
-    CContentOutput& operator=(const CContentOutput&) = delete;
-
-    COutputBudget& GetBytes() { return bytes_; }
-
-    static constexpr std::uint64_t most = PDF::Limits::DecodedStream;
-
-private:
-    IDOMService& document_;
-    CPageShare share_;
-    COutputBudget bytes_{share_.GetLeft() * PDF::Limits::ContentBytesOfStep};
-};
 
 } // namespace
 
 StreamPtr GetContentData(IObject* contents, bool* is_complete)
 {
     contents = ResolveObject(contents);
-    if (!contents || !contents->IsContainer()) return CreateMemoryStream();
     // An array may name the same stream a hundred thousand times.
-    CContentOutput output(static_cast<CContainer*>(contents)->GetOwner());
-    COutputBudget& budget = output.GetBytes();
+    constexpr std::uint64_t most = PDF::Limits::DecodedStream;
+    COutputBudget budget(most);
     if (StreamPtr only = DecodeContent(contents, budget, is_complete)) return only;
     const ISmartPtr<ISmartStream> data = CreateMemoryStream();
     if (IArray* streams = As<IArray>(contents)) {
         for (std::uint32_t index = 0; index < streams->GetCount(); ++index) {
             const StreamPtr part = DecodeContent(streams->Get(index), budget, is_complete);
             if (!part) continue;
-            if (data->GetSize() + part->GetSize() > CContentOutput::most) {
+            if (data->GetSize() + part->GetSize() > most) {
                 if (is_complete) *is_complete = false;
                 break;
             }
