@@ -125,9 +125,12 @@ CContentPainter::CObjectLayer::CObjectLayer(CContentPainter& painter, const Grap
     const bool knocks_out = pieces.knocks_out && target_.HasLayerKinds();
     const qv_matrix transform = target_.GetTransform();
     qv_rect bounds = shape.GetBounds(transform);
-    painter.TakeShare(bounds, state.blend_mode != -1             ? Limits::StepsOfPageBlend
-                              : has_mask || pieces.shows_picture ? Limits::StepsOfPagePicture
-                                                                 : Limits::StepsOfPageFill);
+    if (state.blend_mode != -1)
+        painter.TakeShare(bounds, Limits::StepsOfPageBlend);
+    else if (has_mask || pieces.shows_picture)
+        painter.TakeShare(bounds, Limits::StepsOfPagePicture);
+    else if (!pieces.is_plain_outline)
+        painter.TakeShare(bounds, Limits::StepsOfPageFill);
     if (!has_mask && !knocks_out) return;
     const double reach = pieces.has_outline ? std::max(state.stroke.width * transform.GetMaxScale(), 1.0) *
                                                   std::max(state.stroke.miter_limit, 1.5)
@@ -200,8 +203,12 @@ void CContentPainter::PaintShape(const GraphicsState& state, const Drawing::Geom
     if (std::any_of(groups_.begin(), groups_.end(), has_layer)) TakeSteps(shape.GetBounds(target_.GetTransform()));
     const bool overlaps = paint.fills && paint.strokes && ShowsFillThroughOutline(state);
     const bool shows_picture = paint.fills && state.fill_color.space->GetFamily() == ColorSpaceFamily::Pattern;
+    const bool is_plain_outline = !paint.fills && state.stroke_color.space->GetFamily() != ColorSpaceFamily::Pattern;
     const CObjectLayer layer(*this, state, shape,
-                             {.has_outline = paint.strokes, .knocks_out = overlaps, .shows_picture = shows_picture});
+                             {.has_outline = paint.strokes,
+                              .knocks_out = overlaps,
+                              .shows_picture = shows_picture,
+                              .is_plain_outline = is_plain_outline});
     if (overlaps && !target_.HasLayerKinds())
         FillInsideOutline(state, shape);
     else if (paint.fills)

@@ -132,6 +132,9 @@ private:
             bool has_own_mask = false;
             /// Or the like, which takes longer than a colour.
             bool shows_picture = false;
+            /// Lines of one colour and nothing else. They cover little of their box, and pay for the rows that they
+            /// cross when they are drawn.
+            bool is_plain_outline = false;
         };
         /// The object is a shape in user space, with or without its outline.
         CObjectLayer(CContentPainter& painter, const GraphicsState& state, const Drawing::Geometry& shape,

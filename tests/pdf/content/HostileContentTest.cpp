@@ -151,6 +151,14 @@ TEST(HostileContent, StatesThatNobodyRestoresEndThePage)
     EXPECT_EQ(read(Repeat("q Q ", 20'000))->GetOperators().size(), 40'000u);
 }
 
+TEST(HostileContent, ChartsOfManyThinLinesAreNone)
+{
+    const ISmartPtr<CDoc> document =
+        Tools::LoadPDF(Tools::MakePDF(MakeDrawing(".1 w " + Repeat("0 0 m 600 600 l S ", 15'000))));
+    document->GetPages()->GetPage(0)->RenderToBitmap({}, nullptr, 0, 0);
+    EXPECT_FALSE(document->IsAbridged());
+}
+
 TEST(HostileContent, EndsDrawing)
 {
     const std::string cell = "/PatternType 1/PaintType 1/TilingType 1/BBox[0 0 90 90]/XStep 90";
