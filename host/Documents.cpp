@@ -1,6 +1,7 @@
 #include "Commands.h"
 #include "Errors.h"
 #include "Formats.h"
+#include "SourceWatch.h"
 
 #include "pdf/core/document/DocCollections.h"
 #include "pdf/core/document/DocProperties.h"
@@ -42,6 +43,7 @@ ISmartPtr<PDF::IDocumentEx> OpenDocument(const CArguments& arguments, const std:
 {
     ISmartPtr<PDF::IDocumentEx> document = OpenAnyFormat(arguments, file);
     if (document->GetPages()->GetCount() == 0) throw CFileError{file, "the document has no pages"};
+    CSourceWatch::Begin(document, file);
     return document;
 }
 

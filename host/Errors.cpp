@@ -1,6 +1,8 @@
 #include "Errors.h"
 
+#include <algorithm>
 #include <cstdio>
+#include <filesystem>
 #include <map>
 #include <set>
 #include <utility>
@@ -46,16 +48,33 @@ void TellError(const std::string& file)
 
 // Programs that share our way to open files may do so on several threads.
 static thread_local std::vector<CFileError> missing;
+static thread_local bool is_loss_known = false;
 
 void TellMissing(const std::string& file, const std::string& problem)
 {
+    TellDoubt(file, problem);
+    is_loss_known = true;
+}
+
+void TellDoubt(const std::string& file, const std::string& problem)
+{
     missing.push_back({file, problem});
+}
+
+bool MayLackParts(const std::string& path)
+{
+    std::set<std::string_view> files;
+    for (const CFileError& part : missing) files.insert(part.file);
+    std::error_code error;
+    return std::ranges::any_of(files,
+                               [&](std::string_view file) { return std::filesystem::equivalent(file, path, error); });
 }
 
 std::vector<CFileError> TakeMissing()
 {
     // A small file may lack ten thousand parts, and nobody reads on after some.
     constexpr std::size_t most_of_file = 20;
+    is_loss_known = false;
     std::vector<CFileError> shown;
     std::map<std::string, std::set<std::string>> told;
     for (CFileError& part : std::exchange(missing, {})) {
@@ -71,9 +90,9 @@ std::vector<CFileError> TakeMissing()
 
 bool ShowMissing()
 {
-    const std::vector<CFileError> parts = TakeMissing();
-    for (const CFileError& part : parts) Show(part.file, part.problem.c_str());
-    return !parts.empty();
+    const bool has_loss = is_loss_known;
+    for (const CFileError& part : TakeMissing()) Show(part.file, part.problem.c_str());
+    return has_loss;
 }
 
 } // namespace Host

@@ -23,9 +23,13 @@ void TellError(const std::string& file);
 /// For what a command can't give while all else is there: it goes on, but the user hears of it at the end, and the
 /// program's code tells, too.
 void TellMissing(const std::string& file, const std::string& problem);
+/// The same where it isn't known whether anything is missing: the program's code says nothing of it.
+void TellDoubt(const std::string& file, const std::string& problem);
+/// Whether either was told of the file that `path` leads to.
+bool MayLackParts(const std::string& path);
 /// What was told since the last time, each thing once, and of each file no more than people read.
 std::vector<CFileError> TakeMissing();
-/// Shows all of it, and answers whether there was any.
+/// Shows all of it, and answers whether anything is known to be missing.
 bool ShowMissing();
 
 /// What `action` fails with is told of `file`.

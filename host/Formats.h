@@ -51,7 +51,7 @@ ShowOnPage(const std::string& file,
            double scale = 1);
 
 /// Tells the user when the library has left out parts of what it read from a file, for all of them would have been too
-/// much.
+/// much. For conversions: what commands do afterwards is left to `CSourceWatch`.
 void TellAbridged(const QV::IBaseDocument& document, const std::string& file);
 /// For formats whose pages are laid out: all pages with links, outline and embedded fonts. A document without pages is
 /// an error.

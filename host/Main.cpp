@@ -1,6 +1,7 @@
 // velantro: a small host program, which uses the library as any other does.
 #include "Commands.h"
 #include "Errors.h"
+#include "SourceWatch.h"
 
 #include "base/LargePages.h"
 #include "platform/Application.h"
@@ -168,23 +169,25 @@ void TakeMemoryAtOnce()
 
 int Run(const Command& command, std::span<char*> words)
 {
+    const Host::CSourceWatch watch;
     std::string file;
+    bool has_failed = false;
     try {
         const Host::CArguments arguments(words, command.options, command.takes_many_files);
         file = arguments.GetFile();
         const Host::CProgressLine progress;
         command.run(arguments);
         Host::FinishOutput();
-        return Host::ShowMissing() ? 1 : 0;
     } catch (const Host::CUsageError& error) {
         std::fprintf(stderr, "velantro %s: %s\nUsage:\n", command.name, error.what());
         ShowUsage(stderr, command);
         return 2;
     } catch (...) {
         Host::TellError(file);
+        has_failed = true;
     }
-    Host::ShowMissing();
-    return 1;
+    Host::CSourceWatch::Ask();
+    return Host::ShowMissing() || has_failed ? 1 : 0;
 }
 
 } // namespace

@@ -2,6 +2,7 @@
 
 #include "Errors.h"
 #include "Formats.h"
+#include "SourceWatch.h"
 #include "base/Unicode.h"
 #include "platform/Application.h"
 
@@ -12,8 +13,16 @@ namespace Host {
 
 using namespace QV;
 
+void ProtectSource(const std::string& path)
+{
+    CSourceWatch::Ask();
+    if (MayLackParts(path))
+        throw CFileError{path, "not replaced, since the new file may lack parts of it: name another one with -o"};
+}
+
 void ReplaceFile(const std::string& path, const std::function<void(const StreamPtr& file)>& write)
 {
+    ProtectSource(path);
     ForFile(path, [&] { EntryPoint()->GetFactory().ReplaceFile(DecodePath(path), write); });
 }
 

@@ -9,6 +9,10 @@
 
 namespace Host {
 
+/// Before anything is written to `path`. Refuses a source of which parts are missing, or may be: somebody may still get
+/// more out of it than what would take its place.
+void ProtectSource(const std::string& path);
+
 /// The one way in which the program writes files that the library doesn't save itself: `write` fills a new file, which
 /// then takes the place of the old one. When the disk is full, the old one stays.
 void ReplaceFile(const std::string& path, const std::function<void(const QV::StreamPtr& file)>& write);

@@ -1,6 +1,5 @@
 #include "Commands.h"
 #include "Errors.h"
-#include "Formats.h"
 #include "Output.h"
 #include "XPS.h"
 
@@ -109,8 +108,7 @@ ISmartPtr<IBaseDocument> OpenPrintable(const CArguments& arguments)
 void PrintDocument(const CArguments& arguments)
 {
     const std::string path = GetPDFTarget(arguments);
-    const ISmartPtr<IBaseDocument> source = OpenPrintable(arguments);
-    ISmartPtr<IBaseDocument> document = source;
+    ISmartPtr<IBaseDocument> document = OpenPrintable(arguments);
     if (arguments.Has("--pages")) document = ChoosePrinted(document, arguments.Get("--pages"));
     if (arguments.Has("--sheets")) document = LayOut(document, arguments.Get("--sheets"));
     const StreamPtr output = EntryPoint()->GetFactory().CreateMemoryStream();
@@ -119,17 +117,14 @@ void PrintDocument(const CArguments& arguments)
     // Those that are meant for paper.
     printing->SetRenderFlags(PDF::IPage::AllAnnotations);
     CSheetProgress progress;
-    bool is_complete = true;
     try {
         printing->Print(&progress);
     } catch (const CException& error) {
         if (error.GetCode() != Error::BreakProcessing) throw;
-        is_complete = false;
+        TellMissing(arguments.GetFile(), "some of the sheets are cut off or have faults");
     }
     output->Rewind();
     ReplaceFile(path, [&](const StreamPtr& file) { output->CopyTo(*file, output->GetSize()); });
-    TellAbridged(*source, arguments.GetFile());
-    if (!is_complete) TellMissing(arguments.GetFile(), "some of the sheets are cut off or have faults");
 }
 
 } // namespace Host

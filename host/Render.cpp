@@ -1,6 +1,5 @@
 #include "Commands.h"
 #include "Errors.h"
-#include "Formats.h"
 #include "Output.h"
 #include "XPS.h"
 
@@ -134,7 +133,6 @@ void RenderPages(const CArguments& arguments)
                               });
                               return picture;
                           }});
-    TellAbridged(*package, arguments.GetFile());
 }
 
 void RenderPages(const CArguments& arguments, DrawPageFunction draw)
@@ -145,7 +143,6 @@ void RenderPages(const CArguments& arguments, DrawPageFunction draw)
     SavePages(arguments, {pages->GetCount(), [&](std::uint32_t index, double dpi, bool blue_first) {
                               return draw(*pages->GetPage(index), dpi, blue_first);
                           }});
-    TellAbridged(*document, arguments.GetFile());
 }
 
 } // namespace Host

@@ -83,6 +83,7 @@ static void RewritePages(PDF::IDocumentEx& document)
 
 void WriteDocument(PDF::IDocumentEx& document, const std::string& path, bool is_update)
 {
+    ProtectSource(path);
     try {
         is_update ? document.SaveIncrementalToFile(DecodePath(path)) : document.SaveToFile(DecodePath(path));
     } catch (const CException& error) {
@@ -150,6 +151,7 @@ static void SavePackage(const CArguments& arguments, const std::string& path)
         signature->Prepare(256, 256, XPS::SignFlag::Properties | XPS::SignFlag::PrintTickets);
         signature->Sign(LoadCertificate(arguments.Get("--sign"), arguments.Get("--sign-password")));
     }
+    ProtectSource(path);
     ForFile(path, [&] { package->SaveFile(DecodePath(path)); });
 }
 

@@ -1,5 +1,4 @@
 #include "Commands.h"
-#include "Formats.h"
 #include "XPS.h"
 
 #include "pdf/content/PagesEx.h"
@@ -58,7 +57,6 @@ void ShowText(const CArguments& arguments)
         page->Flatten(PDF::IPage::AllAnnotations);
         return page->GetText(options);
     });
-    TellAbridged(*document, arguments.GetFile());
 }
 
 } // namespace Host

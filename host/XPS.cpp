@@ -2,6 +2,7 @@
 
 #include "Errors.h"
 #include "Formats.h"
+#include "SourceWatch.h"
 #include "base/Unicode.h"
 #include "codecs/packages/OpcPackage.h"
 #include "platform/Application.h"
@@ -25,6 +26,7 @@ ISmartPtr<XPS::IPackageEx> OpenXPS(const std::string& file)
             throw CFileError{file, "this is no XPS package, or too much of it is damaged"};
         return nullptr;
     }
+    CSourceWatch::Begin(package, file);
     return package;
 }
 

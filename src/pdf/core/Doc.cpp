@@ -77,7 +77,7 @@ void CDoc::RemoveViewer(Viewer::IUndoOwner& viewer)
 
 bool CDoc::IsAbridged() const
 {
-    return CImportBudget::HasRefused(*dom_) || CCutPages::HasAny(*dom_);
+    return CImportBudget::HasRefused(*dom_) || CCutPages::GetCount(*dom_) != 0;
 }
 
 void CDoc::Reset()

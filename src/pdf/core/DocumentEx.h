@@ -83,7 +83,8 @@ public:
     virtual void EndAppend() = 0;
 
     /// To PDF/A: the part in the high digit, 1 to 3, the conformance in the low one, 0xA, 0xB or 0xC for u. Code 0x4007
-    /// for others. No bit of `options` has a meaning yet; `messages` may be null.
+    /// for others. No bit of `options` has a meaning yet; `messages` may be null. Code 0x4009 for what can't be made
+    /// PDF/A, such as a page that would take too long to go through.
     virtual void ConvertToPDFA(std::uint32_t level, std::uint32_t options, IPDFAMessages* messages) = 0;
 
     /// The way to the PDF objects, for those inside the library.

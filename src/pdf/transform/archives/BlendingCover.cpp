@@ -7,6 +7,7 @@
 #include "pdf/content/xoforms/XOForm.h"
 #include "pdf/core/AnnotationTypes.h"
 #include "pdf/core/DocProps.h"
+#include "pdf/core/document/CutPages.h"
 #include "pdf/core/objects/StreamData.h"
 #include "pdf/core/objects/ValueConversions.h"
 
@@ -33,8 +34,10 @@ void ReplaceByPicture(IStreamObject& stream, const qv_rect& place)
     if (box.IsEmpty() || place.IsEmpty()) return;
     const double scale = GetPictureScale(place) * std::sqrt(place.GetArea() / box.GetArea());
     const qv_matrix matrix(scale, 0, 0, -scale, -box.x * scale, (box.y + box.height) * scale);
+    const CWholePages whole(stream.GetOwner());
     const auto picture = ISmartPtr<Graphics::IBitmapDataEx>(
         QueryInterface<Graphics::IBitmapDataEx>(form->RenderToBitmap({}, &matrix, 0).Get()));
+    whole.Check();
     const ISmartPtr<IXOImage> image =
         stream.GetOwner().GetDocProps().CreateImageFromBitmap(picture, ImageFilter::Flate, 0, false);
 
@@ -136,6 +139,7 @@ ISmartPtr<IXOImage> TakePicture(IPageEx& page, const qv_rect& area)
             dictionary.Remove("CropBox");
     };
     const qv_matrix matrix(scale, 0, 0, -scale, -area.x * scale, (area.y + area.height) * scale);
+    const CWholePages whole(dictionary.GetOwner());
     ISmartPtr<Graphics::IBitmapDataEx> picture;
     try {
         picture = ISmartPtr<Graphics::IBitmapDataEx>(
@@ -145,6 +149,7 @@ ISmartPtr<IXOImage> TakePicture(IPageEx& page, const qv_rect& area)
         throw;
     }
     restore();
+    whole.Check();
     return dictionary.GetOwner().GetDocProps().CreateImageFromBitmap(picture, ImageFilter::Flate, 0, false);
 }
 
@@ -155,7 +160,9 @@ bool CoverBlending(IPageEx& page)
     FlattenBlendingAnnotations(page);
     const ISmartPtr<CContentStream> content = page.GetContentStream();
     IDictionary& dictionary = page.GetDictionary();
+    const CWholePages whole(dictionary.GetOwner());
     const auto found = FindBlending(content, dictionary, page.GetResourceDictionary(), page.GetBoxRect());
+    whole.Check();
     if (!found) return false;
 
     std::vector<IOperator*>& operators = content->GetOperators();
@@ -163,7 +170,13 @@ bool CoverBlending(IPageEx& page)
     const std::size_t place = gap ? gap->index : operators.size();
     const std::vector<IOperator*> rest(operators.begin() + std::ptrdiff_t(place), operators.end());
     operators.resize(place);
-    const ISmartPtr<IXOImage> picture = TakePicture(page, found->area);
+    ISmartPtr<IXOImage> picture;
+    try {
+        picture = TakePicture(page, found->area);
+    } catch (...) {
+        operators.insert(operators.end(), rest.begin(), rest.end());
+        throw;
+    }
 
     CContentResources resources(dictionary);
     const std::string name =

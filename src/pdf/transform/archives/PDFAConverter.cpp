@@ -9,6 +9,7 @@
 #include "pdf/core/Doc.h"
 #include "pdf/core/DocProps.h"
 #include "pdf/core/document/CatalogToPDFA.h"
+#include "pdf/core/document/CutPages.h"
 #include "pdf/core/objects/StreamData.h"
 #include "pdf/forms/Forms.h"
 #include "pdf/navigation/actions/Outline.h"
@@ -67,7 +68,10 @@ void CPDFAConverter::Run()
 {
     ReportError(PDFAMessage::Information | 1);
     try {
+        // Of what stands behind a cut nobody knows the fonts, nor whether it blends.
+        const CWholePages whole(GetService());
         ConvertDocument();
+        whole.Check();
     } catch (const CException& error) {
         switch (error.GetCode()) {
         // What a damaged file makes of its parts.
