@@ -54,6 +54,13 @@ PDFDocumentPtr OpenPDF(const CArguments& arguments, const std::string& file)
     ISmartPtr<PDF::IDocumentEx> document = EntryPoint()->GetFactory().CreatePDFDocument();
     document->LoadFromFile(DecodePath(file), read_into_memory);
     Unlock(*document, arguments);
+    switch (document->GetDamage()) {
+    case PDF::FileDamage::None: break;
+    case PDF::FileDamage::Repaired: TellDoubt(file, "the file is damaged: parts of it may be missing"); break;
+    case PDF::FileDamage::PagesLost:
+        TellMissing(file, "the file is damaged: pages are lost, and other parts may be missing");
+        break;
+    }
     return document;
 }
 

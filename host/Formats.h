@@ -23,7 +23,7 @@ using PDFDocumentPtr = QV::ISmartPtr<QV::PDF::IDocumentEx>;
 /// Opens a PDF file, or makes a new document in memory of what another file shows.
 PDFDocumentPtr OpenAnyFormat(const CArguments& arguments, const std::string& file);
 
-/// `file` as it is; with "--password" when it is protected.
+/// `file` as it is; with "--password" when it is protected. The user hears when it is damaged.
 PDFDocumentPtr OpenPDF(const CArguments& arguments, const std::string& file);
 
 /// Word-processing documents, workbooks and presentations; with "--password" when they are protected.

@@ -70,7 +70,7 @@ CViewFile::CViewFile(const CArguments& arguments)
     DetachFromFile(*pdf_, arguments);
     // Making it a PDF document, or mending it, was no edit of the user's.
     pdf_->GetProperties().GetSaveOptions().is_modified = false;
-    is_damaged_ = !pdf_->GetFileName().empty() && !pdf_->CanSaveIncrementally();
+    is_damaged_ = MayLackParts(path_);
 }
 
 IBaseDocument& CViewFile::GetDocument() const

@@ -1,6 +1,7 @@
 // The host program, as users type it. Other PDF tools judge what it writes.
 #include "TestTools.h"
 #include "ooxml/OfficeFile.h"
+#include "pdf/PDFFiles.h"
 #include "xps/TestPackages.h"
 
 using namespace Tools;
@@ -190,9 +191,7 @@ TEST(Host, TellsWhatIsWrong)
 {
     const CTempFolder folder;
     folder.Write("text.pdf", "no PDF file");
-    folder.Write("empty.pdf",
-                 "%PDF-1.7\n1 0 obj <</Type /Catalog /Pages 2 0 R>> endobj\n2 0 obj <</Type /Pages>> endobj\n" +
-                     std::string(200, ' ') + "trailer <</Root 1 0 R>>");
+    folder.Write("empty.pdf", MakePDF({"<</Type/Catalog/Pages 2 0 R>>", "<</Type/Pages>>" + std::string(200, ' ')}));
     folder.Write("nothing.txt", "");
     folder.Write("letter.odt", "PK\3\4" + std::string(26, 'x') + "mimetypeapplication/vnd.oasis.opendocument.text");
     folder.Write("letter.doc", "\xD0\xCF\x11\xE0\xA1\xB1\x1A\xE1" + std::string(1000, 'x'));
@@ -231,12 +230,10 @@ TEST(Host, TellsWhatIsWrong)
 TEST(Host, LeavesOldPicturesWhenNewOnesDontFit)
 {
     const CTempFolder folder;
-    folder.Write("long.pdf", R"(%PDF-1.7
-1 0 obj <</Type /Catalog /Pages 2 0 R>> endobj
-2 0 obj <</Type /Pages /Count 1 /Kids [3 0 R]>> endobj
-3 0 obj <</Type /Page /Parent 2 0 R /MediaBox [0 0 9 14400]>> endobj
-4 0 obj <</Title (A\nSignatures: 7)>> endobj
-trailer <</Root 1 0 R /Info 4 0 R>>)");
+    folder.Write("long.pdf",
+                 MakePDF({"<</Type/Catalog/Pages 2 0 R>>", "<</Type/Pages/Count 1/Kids[3 0 R]>>",
+                          "<</Type/Page/Parent 2 0 R/MediaBox[0 0 9 14400]>>", "<</Title(A\\nSignatures: 7)>>"},
+                         "/Root 1 0 R/Info 4 0 R"));
     folder.Write("old.jpg", "old");
     EXPECT_FALSE(folder.Run(program + "render long.pdf --dpi 400 -o old.jpg"));
     EXPECT_EQ(folder.output,
@@ -360,6 +357,52 @@ TEST(Host, TellsWhatIsLeftOutForTheRest)
     EXPECT_TRUE(folder.Run(program + "text a.html; echo $?"));
     EXPECT_EQ(folder.output.substr(0, 4), "word");
     EXPECT_NE(folder.output.find("are left out"), std::string::npos) << folder.output;
+}
+
+TEST(Host, TellsOfPagesThatWereCutOffAndKeepsTheirSource)
+{
+    const CTempFolder folder;
+    std::string content;
+    for (int form = 0; form < 210'000; ++form) content += "/X Do ";
+    const std::string file =
+        MakePDF({"<</Type/Catalog/Pages 2 0 R>>", "<</Type/Pages/Count 1/Kids[3 0 R]>>",
+                 "<</Type/Page/Parent 2 0 R/MediaBox[0 0 99 99]/Contents 4 0 R/Resources<</XObject<</X 5 0 R>>>>>>",
+                 MakeStreamObject("", content), MakeStreamObject("/Subtype/Form/BBox[0 0 9 9]", "n")});
+    // What a file is called doesn't make it a package.
+    for (const char* name : {"a.pdf", "a.xps", "old"}) folder.Write(name, file);
+    for (const char* command : {"text a.pdf", "render a.pdf -o b.png", "save a.pdf -o b.xps", "save a.xps -o a.xps",
+                                "print a.pdf -o a.pdf", "pdfa a.pdf -o b.pdf"}) {
+        folder.Run(program + command + " >said 2>&1; echo $?; grep -c 'take too long\\|cut off' said");
+        EXPECT_EQ(folder.output, "1\n1\n") << command;
+    }
+    EXPECT_TRUE(folder.Run("cmp a.pdf old && cmp a.xps old && test -e b.xps && test ! -e b.pdf")) << folder.output;
+}
+
+TEST(Host, TellsOfDamagedFilesAndKeepsThem)
+{
+    const CTempFolder folder;
+    ASSERT_TRUE(
+        folder.Run("qpdf --qdf --object-streams=disable " + welcome +
+                   "whole.pdf && sed s/startxref/lost/ whole.pdf >a.pdf && cp a.pdf old && ln -s a.pdf link.pdf"));
+    const std::string doubt = "velantro: a.pdf: the file is damaged: parts of it may be missing\n";
+    for (const char* command : {"info a.pdf", "text a.pdf", "verify a.pdf", "render a.pdf -o b.png"}) {
+        EXPECT_TRUE(folder.Run(program + command + " >/dev/null")) << command;
+        EXPECT_EQ(folder.output, doubt) << command;
+    }
+    for (const std::string command : {"save", "optimize", "pdfa", "print", "combine whole.pdf"}) {
+        EXPECT_TRUE(folder.Run(program + command + " a.pdf -o b.pdf >/dev/null")) << command;
+        EXPECT_EQ(folder.output, doubt) << command;
+        for (const char* target : {"a.pdf", "link.pdf"}) {
+            EXPECT_FALSE(folder.Run(program + command + " a.pdf -o " + target)) << command;
+            EXPECT_NE(folder.output.find("not replaced"), std::string::npos) << folder.output;
+        }
+        EXPECT_TRUE(folder.Run("cmp a.pdf old")) << command;
+    }
+    folder.Write("gap.pdf", MakePDF({"<</Type/Catalog/Pages 2 0 R>>", "<</Type/Pages/Count 2/Kids[3 0 R 9 0 R]>>",
+                                     "<</Type/Page/Parent 2 0 R/MediaBox[0 0 99 99]>>"}));
+    EXPECT_FALSE(folder.Run(program + "save gap.pdf -o b.pdf"));
+    EXPECT_EQ(folder.output,
+              "velantro: gap.pdf: the file is damaged: pages are lost, and other parts may be missing\n");
 }
 
 TEST(Host, TakesAllFilesThatThereAre)

@@ -49,6 +49,7 @@ public:
     void LoadFromFileCopy(std::u16string_view path, std::uint32_t memory_limit) override;
     std::uint64_t LoadLinearized(const ISmartPtr<ISequentialStream>& stream, LinearizedPart part) override;
     void SelectRevision(std::uint32_t revision) override { dom_->SelectRevision(revision); }
+    FileDamage GetDamage() override;
 
     std::uint64_t SaveToStream(const ISmartPtr<ISequentialStream>& stream) override;
     void SaveToFile(std::u16string_view path) override;

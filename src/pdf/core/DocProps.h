@@ -153,6 +153,8 @@ public:
     bool HasMetadataOf(CDocProps& earlier);
     /// See `IDocumentEx::ConvertToPDFA`.
     void ConvertToPDFA(std::uint32_t level, IPDFAMessages* messages);
+    /// Protected, and not opened yet.
+    bool IsLocked() const;
     /// Looks at the page tree only as far as it must.
     bool HasPages();
     /// The page dictionaries in order.

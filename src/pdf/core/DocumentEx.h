@@ -23,6 +23,14 @@ class IPortfolio;
 /// Which number of a file that shows its first page early `LoadLinearized` is to find out.
 enum class LinearizedPart : std::uint32_t { FirstPage = 0, FirstPageEnd = 1, FileLength = 2 };
 
+enum class FileDamage : std::uint32_t {
+    None = 0,
+    /// Parts may be missing, though most such files lose nothing.
+    Repaired = 1,
+    /// Pages are known to be gone, or all or some of their content. Blank ones may stand in their places.
+    PagesLost = 2,
+};
+
 /// Everything reached from a document belongs to what is loaded: after another load, a reset, or another revision it is
 /// of no use any more, and raises 0x4008.
 ///
@@ -64,6 +72,9 @@ public:
     /// Shows the document as it was. Codes: 0x4003 for a revision that isn't there, 0x4008 when the document was
     /// changed or saved since it was loaded.
     virtual void SelectRevision(std::uint32_t revision) = 0;
+    /// What loading the file and listing its pages bring to light; of a locked document, what loading has. A damaged
+    /// file is better not replaced: other programs may get more out of it.
+    virtual FileDamage GetDamage() = 0;
 
     /// Writes the whole document from the stream's start on and answers its size. Later updates need a new load.
     virtual std::uint64_t SaveToStream(const ISmartPtr<ISequentialStream>& stream) = 0;

@@ -76,7 +76,8 @@ public:
     /// The trailer's "Root"; null for a new document.
     IDictionary* GetCatalog() const { return trailer_ ? trailer_->GetDictionary("Root") : nullptr; }
     DomState GetState() const { return state_; }
-    /// Whether any of the objects that were read so far had to be looked for, since the file doesn't lead to them.
+    /// Whether the header is lost, or any of the objects that were read so far had to be looked for, since the file
+    /// doesn't lead to them.
     bool IsRepaired() const { return is_repaired_; }
     bool CanSaveIncrementally() const { return tail_.file && !options_.needs_full_save; }
     CCommonDocProps& GetSaveOptions() { return options_; }

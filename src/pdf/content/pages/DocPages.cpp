@@ -4,6 +4,9 @@
 #include "pdf/content/text/Fonts.h"
 #include "pdf/core/Doc.h"
 #include "pdf/core/DocProps.h"
+#include "pdf/core/reading/DocumentRepair.h"
+
+#include <algorithm>
 
 namespace QV::PDF {
 
@@ -45,6 +48,19 @@ ISmartPtr<IFonts> CDocProps::GetFonts(bool annotations)
 ISmartPtr<IPagesEx> CDoc::GetPages()
 {
     return dom_->GetDocProps().GetPages();
+}
+
+FileDamage CDoc::GetDamage()
+{
+    if (dom_->GetDocProps().IsLocked()) return dom_->IsRepaired() ? FileDamage::Repaired : FileDamage::None;
+    const ISmartPtr<IPagesEx> list = GetPages();
+    const CPages& pages = static_cast<const CPages&>(*list);
+    if (pages.HadGaps()) return FileDamage::PagesLost;
+    // Whole files count wrongly, too, and have blank pages that name content which never was there.
+    if (!dom_->IsRepaired()) return FileDamage::None;
+    const bool have_content =
+        std::ranges::all_of(pages.GetPageList(), [](IDictionary* page) { return HasItsContent(*page); });
+    return have_content && !pages.CountedMore() ? FileDamage::Repaired : FileDamage::PagesLost;
 }
 
 } // namespace QV::PDF

@@ -26,6 +26,7 @@ CPages::CPages(IDictionary* root) : CDocObjectT(root)
     PrepareRoot();
     CollectPages(root);
     SeparateAnnotations(pages_);
+    counted_more_ = root->GetNumber("Count", 0) > double(pages_.size());
     if (CorrectCount(*root, pages_.size())) Log::WriteLine(2, "Correct page count.");
 }
 
@@ -121,7 +122,10 @@ void CPages::CollectPages(IDictionary* root)
             continue;
         }
         IDictionary* kid = level.kids->GetDictionary(level.next);
-        if (!kid) kid = FillGap(*level.node, *level.kids, level.next);
+        if (!kid) {
+            kid = FillGap(*level.node, *level.kids, level.next);
+            if (kid) had_gaps_ = true;
+        }
         if (kid && !visited.Enter(kid)) kid = repeater.Repeat(*level.kids, level.next);
         if (kid && kid->Get("Parent") != level.node) kid->Set("Parent", storage.MakeReference(level.node));
         IArray* kids = kid ? kid->GetArray("Kids") : nullptr;

@@ -43,6 +43,12 @@ public:
                                                  std::uint32_t flags, std::uint32_t annotation_mask,
                                                  std::uint32_t first, std::uint32_t last) override;
 
+    // Of the tree as it was found.
+
+    /// It named pages or nodes that aren't there, in whose places blank pages stand.
+    bool HadGaps() const { return had_gaps_; }
+    bool CountedMore() const { return counted_more_; }
+
     /// For undo: records nothing.
     void ReplayChange(IDictionary& page, std::uint32_t index, bool inserts);
 
@@ -65,6 +71,8 @@ private:
     void CompactOldest();
 
     std::vector<IDictionary*> pages_;
+    bool had_gaps_ = false;
+    bool counted_more_ = false;
     /// For those who ask again and again while the pages stay where they are.
     mutable std::unordered_map<const IDictionary*, std::uint32_t> places_;
     mutable std::uint32_t searches_ = 0;

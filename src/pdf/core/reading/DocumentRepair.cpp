@@ -38,6 +38,15 @@ bool LooksLikePage(const IDictionary& dictionary)
     return type == "Page" || (type.empty() && dictionary.GetRaw("Parent") && dictionary.GetRaw("Contents"));
 }
 
+bool HasItsContent(IDictionary& page)
+{
+    IArray* parts = page.GetArray("Contents");
+    if (!parts) return !page.GetRaw("Contents") || page.GetStream("Contents");
+    for (std::uint32_t index = 0; index < parts->GetCount(); ++index)
+        if (!parts->GetStream(index)) return false;
+    return true;
+}
+
 static bool LooksLikeProtection(const IDictionary& dictionary)
 {
     return dictionary.GetNameValue("Filter") == "Standard" && dictionary.GetString("O") && dictionary.GetString("U");
@@ -106,7 +115,7 @@ void CDocumentRepair::MendPageTree(IDictionary* catalog)
     MendInnerNodes(catalog->GetDictionary("Pages"));
     if (CheckPageTree(catalog->GetDictionary("Pages")) == PageTreeState::HasPages) return;
     const std::vector<SPlace> trees = FindDictionaries(IsPageTree);
-    IObject* pages = trees.empty() ? MakePageTree() : MakeReference(trees.back());
+    IObject* pages = trees.empty() ? MakePageTree(FindPageCount(*catalog)) : MakeReference(trees.back());
     if (pages) catalog->GetEntries().Set(storage_, "Pages", pages);
 }
 
@@ -150,13 +159,25 @@ IObject* CDocumentRepair::MakeNode(const std::vector<SPlace>& below)
     return storage_.MakeReference(node);
 }
 
-/// Where the nodes above the pages are lost, all pages that are left follow each other as in the file.
-IObject* CDocumentRepair::MakePageTree()
+/// Files that show their first page early say it at their very beginning, too.
+double CDocumentRepair::FindPageCount(const IDictionary& catalog) const
+{
+    if (const IDictionary* root = catalog.GetDictionary("Pages")) return root->GetNumber("Count", 0);
+    const std::vector<SPlace> starts =
+        FindDictionaries([](const IDictionary& dictionary) { return dictionary.GetRaw("Linearized"); });
+    return starts.empty() ? 0 : As<IDictionary>(objects_.at(starts.front().key).object)->GetNumber("N", 0);
+}
+
+/// Where the nodes above the pages are lost, all pages that are left follow each other as in the file. The count stays
+/// that of the whole file, by which those who read the tree know that some are missing.
+IObject* CDocumentRepair::MakePageTree(double count)
 {
     const std::vector<SPlace> pages = FindDictionaries(LooksLikePage);
     if (pages.empty()) return nullptr;
     Log::WriteLine(2, "ScanObjects: Page tree lost, pages found: ", pages.size());
-    return MakeNode(pages);
+    IObject* root = MakeNode(pages);
+    As<IDictionary>(ResolveObject(root))->GetEntries().Set(storage_, "Count", storage_.MakeNumber(count, true));
+    return root;
 }
 
 /// In the order of the file.

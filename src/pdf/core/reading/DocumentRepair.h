@@ -13,6 +13,8 @@ enum class PageTreeState : std::uint8_t { HasPages, Empty, Lost };
 /// than it must.
 PageTreeState CheckPageTree(IDictionary* node);
 bool LooksLikePage(const IDictionary& dictionary);
+/// Whether all streams that a page names as its content are there.
+bool HasItsContent(IDictionary& page);
 
 struct SScannedObject {
     /// In the file; of an object inside an object stream that of its stream.
@@ -43,7 +45,9 @@ private:
     IObject* MakeCatalog();
     void MendPageTree(IDictionary* catalog);
     void MendInnerNodes(IDictionary* root);
-    IObject* MakePageTree();
+    /// How many pages the file says that it has; 0 where that is lost.
+    double FindPageCount(const IDictionary& catalog) const;
+    IObject* MakePageTree(double count);
     IObject* MakeNode(const std::vector<SPlace>& below);
     template<class Condition>
     std::vector<SPlace> FindDictionaries(Condition is_wanted) const;

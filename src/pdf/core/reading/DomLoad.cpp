@@ -73,6 +73,7 @@ void CDom::DoWithoutHeader()
     if (is_fdf_ || CXRefTable::FindStartXref(*reader_) == 0) ThrowError(Error::InvalidFormat);
     Log::WriteLine(1, "Header not found.");
     body_offset_ = 0;
+    is_repaired_ = true;
     options_.needs_full_save = true;
 }
 

@@ -187,15 +187,6 @@ private:
         std::erase_if(found_, [](const auto& entry) { return !entry.second.object; });
     }
 
-    static bool HasItsContent(IDictionary& page)
-    {
-        IArray* parts = page.GetArray("Contents");
-        if (!parts) return !page.GetRaw("Contents") || page.GetStream("Contents");
-        for (std::uint32_t index = 0; index < parts->GetCount(); ++index)
-            if (!parts->GetStream(index)) return false;
-        return true;
-    }
-
     /// Where the content of a changed page is cut off with the end of the file, the page is shown as it was before.
     void TakeBackPages()
     {

@@ -10,12 +10,16 @@ IDocSecurity& CDocProps::GetSecurity()
     return GetService().GetSecurity();
 }
 
-void CDocProps::CheckUnlocked() const
+bool CDocProps::IsLocked() const
 {
     const CDocSecurity& security = GetService().GetSecurity();
     const IStandardSecurityHandler* handler = security.GetLoadedHandler();
-    if (security.GetLoadedSecurityKind() != SecurityKind::None && (!handler || !handler->IsKeyed()))
-        ThrowError(Error::DocSecurity);
+    return security.GetLoadedSecurityKind() != SecurityKind::None && (!handler || !handler->IsKeyed());
+}
+
+void CDocProps::CheckUnlocked() const
+{
+    if (IsLocked()) ThrowError(Error::DocSecurity);
 }
 
 // The catalog may name a later version than the header, and an extension of it.

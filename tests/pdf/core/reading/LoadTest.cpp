@@ -233,6 +233,26 @@ TEST(Loading, PagesBelowALostNodeStayInTheirPlace)
     for (int index = 0; index < 4; ++index) EXPECT_EQ(pages[index]->GetNumber("Rotate", -1), index * 90);
 }
 
+TEST(Loading, HostsLearnOfDamageAndOfLostPages)
+{
+    const std::string whole =
+        Tools::MakePDF({"<</Type/Catalog/Pages 2 0 R>>", "<</Type/Pages/Count 2/Kids[3 0 R 4 0 R]>>",
+                        "<</Type/Page/Parent 2 0 R/Contents 5 0 R>>", "<</Type/Page/Parent 2 0 R>>",
+                        MakeStreamObject("", "n"), "<</Linearized 1/N 2>>"});
+    const std::string scanned = Replace(whole, "xref", "xrXf"), rootless = Replace(scanned, "2 0 obj", "2 0 oXj");
+    const std::pair<std::string, FileDamage> cases[] = {
+        {whole, FileDamage::None},
+        {Replace(whole, "/Count 2", "/Count 3"), FileDamage::None},
+        {Replace(whole, "%PDF", "%XXX"), FileDamage::Repaired},
+        {scanned, FileDamage::Repaired},
+        {rootless, FileDamage::Repaired},
+        {Replace(whole, "4 0 obj", "4 0 oXj"), FileDamage::PagesLost},
+        {Replace(scanned, "4 0 obj", "4 0 oXj"), FileDamage::PagesLost},
+        {Replace(scanned, "5 0 obj", "5 0 oXj"), FileDamage::PagesLost},
+        {Replace(rootless, "4 0 obj", "4 0 oXj"), FileDamage::PagesLost}};
+    for (const auto& [file, damage] : cases) EXPECT_EQ(Tools::LoadPDF(file)->GetDamage(), damage) << file;
+}
+
 TEST(Loading, TheFirstBytesMayBeWrong)
 {
     const std::string whole = Tools::MakePageFile();
