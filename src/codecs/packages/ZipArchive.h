@@ -72,8 +72,8 @@ public:
     std::size_t GetEntryCount() const { return entries_.size(); }
     /// Of all entries together, as they lie in their file.
     std::uint64_t GetPackedSize() const;
-    /// Whether the file that was read lists a name twice. One of these entries counts here, and the other one in some
-    /// other programs.
+    /// Whether the file that was read lists a name twice, in whatever spelling. One of these entries counts here, and
+    /// the other one in some other programs.
     bool HasRepeatedNames() const { return has_repeated_names_; }
     /// Whether a text was too large for `Entry::TakeText`.
     bool HasRefusedTexts() const { return texts_.HasRefused(); }

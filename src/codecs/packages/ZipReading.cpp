@@ -6,6 +6,7 @@
 #include "codecs/packages/ZipFormat.h"
 
 #include <algorithm>
+#include <set>
 
 namespace QV::ZIP {
 
@@ -89,6 +90,19 @@ Place ReadPlace(const CRecord& central, std::string_view extra)
     return place;
 }
 
+/// As other programs take a name: it ends at a zero, both kinds of slash are one, and "./" or a slash too many is
+/// nothing.
+std::string GetPlainName(std::string_view name)
+{
+    std::string plain;
+    for (name = name.substr(0, name.find('\0')); !name.empty();) {
+        const std::string_view piece = name.substr(0, name.find_first_of("/\\"));
+        name.remove_prefix(std::min(name.size(), piece.size() + 1));
+        if (!piece.empty() && piece != ".") plain.append(plain.empty() ? "" : "/").append(piece);
+    }
+    return plain;
+}
+
 } // namespace
 
 void Archive::Read(const StreamPtr& stream)
@@ -96,6 +110,10 @@ void Archive::Read(const StreamPtr& stream)
     if (!entries_.empty()) ThrowError(Error::InvalidUse);
     if (!stream) ThrowError(Error::InvalidParam);
     ReadDirectory(stream, FindDirectory(*stream));
+    std::set<std::string, NameOrder> respelt;
+    for (const auto& [name, entry] : entries_)
+        if (const std::string plain = GetPlainName(name); plain != name)
+            has_repeated_names_ |= entries_.contains(plain) || !respelt.insert(plain).second;
 }
 
 void Archive::ReadDirectory(const StreamPtr& stream, std::string_view directory)
@@ -147,10 +165,8 @@ void Archive::ReplaceBackslashes()
         EntryMap::node_type node = entries_.extract(entry);
         std::replace(node.key().begin(), node.key().end(), '\\', '/');
         node.mapped().name_ = node.key();
-        if (auto result = entries_.insert(std::move(node)); !result.inserted) {
+        if (auto result = entries_.insert(std::move(node)); !result.inserted)
             removed_.push_back(std::move(result.node));
-            has_repeated_names_ = true;
-        }
     }
 }
 

@@ -183,6 +183,23 @@ TEST(ZipArchive, DamageEndsWithAnError)
     EXPECT_EQ(read(change(22 + 5 + 26, "\0\0\x10"s)), Error::InvalidFormat);
 }
 
+TEST(ZipArchive, KnowsOneNameInTwoSpellings)
+{
+    const auto is_repeated = [](const std::string& first, const std::string& second) {
+        Archive written, read;
+        for (const std::string& name : {first, second})
+            written.GetEntry(name, true).SetData(Tools::MakeStream("x"), false);
+        StreamPtr file;
+        written.Save(file);
+        read.Read(file);
+        return read.HasRepeatedNames();
+    };
+    for (const std::string& name : {"/a/b"s, "./A/b"s, "a//b"s, "a/b\0c"s})
+        EXPECT_TRUE(is_repeated("a/b", name)) << name;
+    EXPECT_TRUE(is_repeated("/a/b", "./a/b"));
+    EXPECT_FALSE(is_repeated("/a/b", "/a/c"));
+}
+
 TEST(ZipPackage, ShowsFoldersAndFiles)
 {
     Archive archive;
