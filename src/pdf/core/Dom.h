@@ -79,6 +79,8 @@ public:
     /// Whether the header is lost, or any of the objects that were read so far had to be looked for, since the file
     /// doesn't lead to them.
     bool IsRepaired() const { return is_repaired_; }
+    /// Of the objects that were read so far although an update has freed their number, or given it to another.
+    const std::set<std::uint32_t>& GetOutdatedNumbers() const { return xref_->GetOutdatedNumbers(); }
     bool CanSaveIncrementally() const { return tail_.file && !options_.needs_full_save; }
     CCommonDocProps& GetSaveOptions() { return options_; }
     void SetEventSink(IBaseDocEvents* events) { events_ = events; }

@@ -198,7 +198,9 @@ XRefEntry* CXRefTable::FindEntry(std::uint32_t number, std::uint32_t generation)
     const auto found =
         std::lower_bound(rows.begin(), rows.end(), generation,
                          [](const SOlderRow& row, std::uint32_t wanted) { return row.entry->generation < wanted; });
-    return found != rows.end() && found->entry->generation == generation ? found->entry : nullptr;
+    if (found == rows.end() || found->entry->generation != generation) return nullptr;
+    outdated_.insert(number);
+    return found->entry;
 }
 
 std::span<const CXRefTable::SOlderRow> CXRefTable::FindRows(std::uint32_t number)

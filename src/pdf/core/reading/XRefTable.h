@@ -5,6 +5,7 @@
 
 #include <map>
 #include <memory>
+#include <set>
 #include <span>
 
 namespace QV::PDF {
@@ -85,6 +86,8 @@ public:
 
     /// Seen from the selected revision; null when there is no row. The row may be a free one.
     XRefEntry* FindEntry(std::uint32_t number, std::uint32_t generation);
+    /// Those for which `FindEntry` has gone back to an older row, since the newest is of another generation.
+    const std::set<std::uint32_t>& GetOutdatedNumbers() const { return outdated_; }
     IObject* FindScanned(std::uint32_t number, std::uint32_t generation) const;
     /// The nearest place behind `place` where an object stands by any row; the largest number when there is none.
     std::uint64_t FindNextPlace(std::uint64_t place);
@@ -127,6 +130,7 @@ private:
     /// All rows seen from the current section, by number and generation; of those with the same the newest. Made when
     /// the index gives another generation than the one asked for.
     std::vector<SOlderRow> rows_;
+    std::set<std::uint32_t> outdated_;
     std::vector<std::uint64_t> places_;
 
     CStepBudget row_budget_;

@@ -5,6 +5,8 @@
 #include "pdf/core/signatures/ChangesSinceSigning.h"
 #include "pdf/core/signatures/SignatureFields.h"
 
+#include <algorithm>
+
 namespace QV::PDF {
 
 using namespace Encoders;
@@ -127,7 +129,8 @@ SignatureStatus CSignatureVerifier::GetValidStatus(bool may_certify)
         return SignatureStatus::Invalid;
     }
     // Other programs repair in other ways, or not at all, and may show something else than what was compared.
-    if (newest.IsRepaired()) {
+    // Nor do they go back to the signed object when an update lists its number with another generation.
+    if (newest.IsRepaired() || !std::ranges::includes(revision_->GetOutdatedNumbers(), newest.GetOutdatedNumbers())) {
         Log::WriteLine(2, "The document is damaged, and may have changes that its certification forbids");
         return SignatureStatus::Invalid;
     }

@@ -332,6 +332,9 @@ TEST(SignatureVerifying, NoRepairShowsThatACertifiedDocumentIsUnchanged)
     EXPECT_EQ(Verify(update(3, page, "")), SignatureStatus::CertifiedExtended);
     for (const char* type : {"/Page/Count 1/", "/Pages/Count 1/"})
         EXPECT_EQ(Verify(update(3, Replace(page, "/Page/", type), page)), SignatureStatus::Invalid) << type;
+    // A row of another generation, which some take for the page all the same.
+    std::string renewed = update(3, Replace(page, "595", "100"), "");
+    EXPECT_EQ(Verify(renewed.replace(renewed.rfind("00000 n"), 5, "00001")), SignatureStatus::Invalid);
     // The file opens as it is, and one object is looked for later.
     const std::size_t start = file.find("4 0 obj");
     const std::string signature = file.substr(start, file.find("xref", start) - start);
