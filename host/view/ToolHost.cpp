@@ -144,7 +144,10 @@ bool CToolHost::TakeBack(IToolState& tool)
     const auto* box = dynamic_cast<IToolTextBox*>(&tool);
     const ISmartPtr<XHTML::ITextBox> text = box ? box->GetTextBox() : nullptr;
     const bool is_empty_box = text && text->GetRichText()->GetLength() == 0;
-    if (!is_empty_box && !begun_) return false;
+    // Else it would end in a drawing that undo has taken away. A tool that was reset has no page.
+    const bool is_stroke =
+        tool.GetToolKind() == ToolKind::Ink && tool.GetActivity() == IToolInk::Begun && tool.GetPageIndex() >= 0;
+    if (!is_empty_box && !is_stroke && !begun_) return false;
     tool.Reset();
     DropBegunAnnot();
     return true;

@@ -243,6 +243,11 @@ TEST_P(View, StrokesJoinOnlyWhatWasDrawnInThisWindow)
     Drag(300, 200, 500, 250);
     Use("key ctrl+z");
     Drag(300, 300, 500, 350);
+    // A stroke that isn't finished goes alone.
+    Use(At(300, 500) + "mousedown 1");
+    Use(At(500, 550));
+    Use("key ctrl+z");
+    Use("mouseup 1");
     Use("key alt+r alt+d");
     Drag(300, 400, 500, 450);
     const auto annotations = GetSavedAnnots("page.pdf");
