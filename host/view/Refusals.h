@@ -1,4 +1,4 @@
-// What was typed into fields, and is not in them because their scripts refuse it.
+// What was typed into fields, and is not in them because their scripts or formats refuse it.
 #pragma once
 
 #include "platform/documents/DocEvents.h"

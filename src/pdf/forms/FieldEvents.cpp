@@ -109,6 +109,15 @@ std::optional<std::u16string> AnnounceValue(IDictionary& widget, std::u16string_
     return is_handled && event.IsRejected() ? std::nullopt : std::optional(event.GetValue());
 }
 
+void AnnounceRefusal(IDictionary& widget, std::u16string_view text)
+{
+    const ISmartPtr<IFormField> field = FindAnnouncedField(widget);
+    if (!field) return;
+    CDocFieldEvent event(*field, FieldEvent::Keystroke, text);
+    event.Reject();
+    RaiseFieldEvent(widget, event);
+}
+
 std::u16string GetDisplayText(IDictionary& widget, std::u16string_view text)
 {
     const ISmartPtr<IFormField> field = FindAnnouncedField(widget);

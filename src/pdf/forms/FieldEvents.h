@@ -82,6 +82,9 @@ bool RaiseFieldEvent(IDictionary& place, CDocFieldEvent& event);
 /// anything meanwhile. Lists tell the option that is chosen and the one before in place of a selection.
 std::optional<std::u16string> AnnounceValue(IDictionary& widget, std::u16string_view text,
                                             std::int32_t selection_start = -1, std::int32_t selection_end = -1);
+/// For a typed text that the field itself can't take, so that the host can say so: a keystroke that is rejected
+/// already.
+void AnnounceRefusal(IDictionary& widget, std::u16string_view text);
 /// A value as it is shown, such as an amount with its currency.
 std::u16string GetDisplayText(IDictionary& widget, std::u16string_view text);
 /// After a value was stored.

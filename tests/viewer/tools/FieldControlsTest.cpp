@@ -270,6 +270,30 @@ TEST_F(FieldControls, WhatTheHostRefusesIsForgotten)
     }
 }
 
+TEST_F(FieldControls, TheHostHearsOfATextThatDoesNotFitTheFormat)
+{
+    struct Host final : IDocEvents {
+        void OnEvent(IDocEvent& event) override
+        {
+            const auto* field = dynamic_cast<IDocFieldEventEx*>(&event);
+            if (field && field->IsRejected()) refused += field->GetValue();
+        }
+        std::u16string refused;
+    } host;
+    Open("/FT/Tx", "<xdp><template><field name=\"f\"><ui><textEdit/></ui>"
+                   "<format><picture>99-AA</picture></format></field></template></xdp>");
+    document->SetEventSink(&host);
+    document->GetFormFields()->SetFieldEventsOn(true);
+    for (const char16_t* typed : {u"1", u"12-ab"}) {
+        Focus();
+        editor->InsertText(typed);
+        Leave();
+    }
+    document->SetEventSink(nullptr);
+    EXPECT_EQ(host.refused, u"1");
+    EXPECT_EQ(Get<PDF::IFieldText>()->GetValue(), u"12-ab");
+}
+
 TEST_F(FieldControls, ListsOfferTheirOptions)
 {
     Open("/FT/Ch/Ff 2097152/Opt[(Anna)(Bert)(Carl)]");

@@ -3,6 +3,8 @@
 #include "base/Numbers.h"
 #include "base/Unicode.h"
 #include "pdf/annots/building/RichValue.h"
+#include "pdf/core/objects/DocObject.h"
+#include "pdf/forms/FieldEvents.h"
 #include "pdf/forms/Limits.h"
 #include "pdf/forms/Widget.h"
 #include "platform/text/TextHelpers.h"
@@ -178,8 +180,10 @@ void CTextField::Commit(bool)
     if (!editor_.GetRules().is_multiline) std::ranges::replace(text, u'\r', u' ');
     try {
         StoreValue(text);
-    } catch (const CException&) {
+    } catch (const CException& error) {
         // The error is in the log. Nobody could leave the field otherwise.
+        if (error.GetCode() == Error::InvalidParam)
+            PDF::AnnounceRefusal(dynamic_cast<PDF::IDocObject&>(*field_).GetObject(), text);
     }
     editor_.ClearModified();
     if (GetStoredText() == editor_.GetText()) return;
