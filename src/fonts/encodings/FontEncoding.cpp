@@ -74,8 +74,12 @@ char16_t GetCommonForm(char16_t character)
 
 bool IsGlyphEmptied(const IFontFile& program, std::uint16_t glyph, std::u16string_view text)
 {
+    // Joiners, fillers and selectors of single scripts, the blank of Braille, and what only holds a place.
+    static constexpr std::u16string_view inkless = u"\u034F\u061C\u115F\u1160\u1680\u17B4\u17B5\u180B\u180C\u180D\u180E"
+                                                   u"\u180F\u2800\u3164\uFFA0\uFFF9\uFFFA\uFFFB\uFFFC";
     const auto is_blank = [](char16_t unit) {
-        return unit == u' ' || GetCommonForm(unit) == u' ' || Text::NeedsNoGlyph(unit);
+        return unit == u' ' || GetCommonForm(unit) == u' ' || Text::NeedsNoGlyph(unit) ||
+               inkless.find(unit) != inkless.npos;
     };
     return !std::ranges::all_of(text, is_blank) &&
            Content::MakeGlyphOutline(program, glyph, 0, false)->GetPath().verbs.empty();

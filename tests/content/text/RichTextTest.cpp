@@ -185,6 +185,19 @@ TEST_F(RichTextTest, LettersThatTheFontLacksGetAnotherOneAndStayOneRun)
         EXPECT_TRUE(text.GetRuns().Get(run).style->GetTextFont().CanShow(text.GetRuns().Get(run).text));
 }
 
+TEST_F(RichTextTest, SignsThatNeverHaveInkLeaveWordsInTheirFontFile)
+{
+    std::ifstream file("/usr/share/fonts/truetype/dejavu/DejaVuSans.ttf", std::ios::binary);
+    if (!file) GTEST_SKIP() << "the font isn't installed";
+    const std::string program(std::istreambuf_iterator<char>(file), {});
+    ITextStyle& style = MakeStyle(10);
+    style.LoadFontProgram(CreateMemoryStream(program.data(), program.size()));
+    CRichText& text = AddText();
+    text.InsertText(0, u"Auf\u034Flage \u2813\u2800\u2811", &style);
+    EXPECT_EQ(text.GetRuns().GetCount(), 1u);
+    EXPECT_EQ(&text.GetStyleAt(0), &style);
+}
+
 TEST_F(RichTextTest, WordsInSeveralScriptsGetTheirOwnFonts)
 {
     CRichText& text = AddText(u"Дом あい שלום हिन्दी ไทย あไd");
