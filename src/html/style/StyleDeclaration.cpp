@@ -130,10 +130,11 @@ void ApplyDirection(Declaration& declaration)
 
 void ApplyVisibility(Declaration& declaration)
 {
-    if (declaration.Inherit(&TextFields::is_hidden)) return declaration.Set(&BoxFields::says_hidden, false);
     const std::string word = Ascii::ToLower(declaration.reader.GetText());
-    if (word != "hidden" && word != "visible") return;
-    declaration.Set(&TextFields::is_hidden, word == "hidden");
+    const bool inherits = word == "inherit" || word == "unset";
+    if (!inherits && word != "hidden" && word != "visible" && word != "initial") return;
+    const CXHTMLStyle* parent = declaration.style.GetParentStyle();
+    declaration.Set(&TextFields::is_hidden, inherits ? parent && parent->IsHidden() : word == "hidden");
     declaration.Set(&BoxFields::says_hidden, word == "hidden");
 }
 

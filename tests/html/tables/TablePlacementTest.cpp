@@ -69,6 +69,9 @@ TEST(HtmlTablePlacement, PositionedBoxesAreLeftOutOnlyWhenTheyHideAllThatIsInThe
         {hidden + box + "visibility: visible'>x</div>" + hidden + "b</div></div>", true},
         {"<div style='visibility: hidden'>" + box + "'>x</div></div>", true},
         {box + "opacity: 0'>x</div>", true},
+        {box + "visibility: hidden; visibility: unset'>x</div>", true},
+        {hidden + "<p style='visibility: initial'>x</div>", true},
+        {hidden + "<p style='visibility: unset'>x</div>", false},
     };
     for (const auto& [markup, is_shown] : cases)
         EXPECT_EQ(std::ranges::count(Layout("a" + markup), "x", &SPlacedText::text), is_shown ? 1 : 0) << markup;
@@ -106,10 +109,11 @@ TEST(HtmlTablePlacement, PositionedBoxesCountFromWhatIsPositionedAroundThem)
               13u);
     // Tables stay in the text, and boxes on the page.
     EXPECT_NEAR(Layout("a<table style='position: absolute; right: 50%'><tr><td>x</table>").back().place.x, 0, 10);
-    EXPECT_NEAR(Layout("a<div style='position: relative; width: 20pt'>b" + box + "right: 0; width: 100pt'>x</div></div>")
-                    .back()
-                    .place.x,
-                0, 0.1);
+    EXPECT_NEAR(
+        Layout("a<div style='position: relative; width: 20pt'>b" + box + "right: 0; width: 100pt'>x</div></div>")
+            .back()
+            .place.x,
+        0, 0.1);
     // What follows doesn't stand on it.
     const std::vector<SPlacedText> texts =
         Layout("a<div style='position: relative; height: 40pt'>" + box + "top: 5pt'>b</div></div>x");
