@@ -116,6 +116,13 @@ void CContentPainter::PushClip(const GraphicsState& state, const Drawing::Geomet
         AddClip(geometry);
 }
 
+/// Roughly how much of its box a line of this width covers, from 0 to 1.
+static double GetCover(double width, const qv_rect& box)
+{
+    const double side = std::min(box.width, box.height);
+    return std::abs(width) < side ? std::abs(width) / side : 1;
+}
+
 CContentPainter::CObjectLayer::CObjectLayer(CContentPainter& painter, const GraphicsState& state,
                                             const Drawing::Geometry& shape, const Pieces& pieces)
     : target_(painter.target_)
@@ -129,7 +136,10 @@ CContentPainter::CObjectLayer::CObjectLayer(CContentPainter& painter, const Grap
         painter.TakeShare(bounds, Limits::StepsOfPageBlend);
     else if (has_mask || pieces.shows_picture)
         painter.TakeShare(bounds, Limits::StepsOfPagePicture);
-    else if (!pieces.is_plain_outline)
+    else if (pieces.is_plain_outline)
+        painter.TakeShare(bounds,
+                          Limits::StepsOfPageFill * GetCover(state.stroke.width * transform.GetMaxScale(), bounds));
+    else
         painter.TakeShare(bounds, Limits::StepsOfPageFill);
     if (!has_mask && !knocks_out) return;
     const double reach = pieces.has_outline ? std::max(state.stroke.width * transform.GetMaxScale(), 1.0) *
@@ -197,13 +207,10 @@ void CContentPainter::PaintShape(const GraphicsState& state, const Drawing::Geom
     if (IsBlendedAway(state) || !(paint.fills || paint.strokes)) return;
     target_.SetTransform(GetMatrix(state));
     if (options_.skips_background && paint.fills && IsBackground(shape)) paint.fills = false;
-    // Each layer is read once more where something was drawn on it. Many are as large as the page and hold next to
-    // nothing, so their own size doesn't matter.
-    const auto has_layer = [](const Group& group) { return group.layer != nullptr; };
-    if (std::any_of(groups_.begin(), groups_.end(), has_layer)) TakeSteps(shape.GetBounds(target_.GetTransform()));
     const bool overlaps = paint.fills && paint.strokes && ShowsFillThroughOutline(state);
     const bool shows_picture = paint.fills && state.fill_color.space->GetFamily() == ColorSpaceFamily::Pattern;
     const bool is_plain_outline = !paint.fills && state.stroke_color.space->GetFamily() != ColorSpaceFamily::Pattern;
+    TakeLayerSteps(shape, is_plain_outline);
     const CObjectLayer layer(*this, state, shape,
                              {.has_outline = paint.strokes,
                               .knocks_out = overlaps,
@@ -372,12 +379,21 @@ bool CContentPainter::HasPixels() const
     return target_.HasLayerKinds();
 }
 
-void CContentPainter::TakeSteps(const qv_rect& area)
+/// Each layer is read once more where something was drawn on it. Many are as large as the page and hold next to
+/// nothing, so their own size doesn't matter.
+void CContentPainter::TakeLayerSteps(const Drawing::Geometry& shape, bool is_plain_outline)
 {
-    if (!HasPixels()) return;
-    const Drawing::PixelRect pixels = GetPixels(area, target_.GetScale()).Intersected(target_.GetClipBox());
+    const auto has_layer = [](const Group& group) { return group.layer != nullptr; };
+    const auto group = std::find_if(groups_.rbegin(), groups_.rend(), has_layer);
+    if (group == groups_.rend() || !HasPixels()) return;
+    // However many lines cross it, it is read once.
+    const Drawing::PixelSize page = target_.GetPixelSize();
+    if (is_plain_outline && !knocks_out_ && double(group->paid_pixels) >= double(page.width) * page.height) return;
+    const Drawing::PixelRect pixels =
+        GetPixels(shape.GetBounds(target_.GetTransform()), target_.GetScale()).Intersected(target_.GetClipBox());
     if (pixels.IsEmpty()) return;
     const std::uint64_t count = std::uint64_t(pixels.GetWidth()) * std::uint64_t(pixels.GetHeight());
+    group->paid_pixels += count;
     // The page ends by itself when there are none left.
     static_cast<void>(PDF::Content::CContentWalker::TakeRunningSteps(count / Limits::PixelsOfStep));
 }

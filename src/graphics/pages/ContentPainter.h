@@ -132,8 +132,8 @@ private:
             bool has_own_mask = false;
             /// Or the like, which takes longer than a colour.
             bool shows_picture = false;
-            /// Lines of one colour and nothing else. They cover little of their box, and pay for the rows that they
-            /// cross when they are drawn.
+            /// Lines of one colour and nothing else. They pay for what they cover of their box, and for the rows that
+            /// they cross when they are drawn.
             bool is_plain_outline = false;
         };
         /// The object is a shape in user space, with or without its outline.
@@ -151,8 +151,8 @@ private:
     /// Makes one thing of what follows until `EndGroup`, within an area in the target's units.
     void BeginGroup(GraphicsState& state, const qv_rect& area, Drawing::LayerKind kind);
     bool HasPixels() const;
-    /// For painting all of an area in the target's units.
-    void TakeSteps(const qv_rect& area);
+    /// For a shape in user space, where it is painted on the layer of a group.
+    void TakeLayerSteps(const Drawing::Geometry& shape, bool is_plain_outline);
     /// For what takes long at each pixel. `steps_of_page` is what a whole page costs at most.
     void TakeShare(const qv_rect& area, double steps_of_page);
     /// What shows of a box, in the target's units.
@@ -220,6 +220,8 @@ private:
         bool is_highlight;
         bool knocks_out;
         std::optional<qv_rect> form_box;
+        /// Of the boxes of all shapes on the layer.
+        std::uint64_t paid_pixels = 0;
     };
     std::vector<Group> groups_;
     bool is_highlight_ = false;
