@@ -153,10 +153,31 @@ TEST(HostileContent, StatesThatNobodyRestoresEndThePage)
 
 TEST(HostileContent, ChartsOfManyThinLinesAreNone)
 {
+    const std::string chart = ".1 w " + Repeat("0 0 m 600 600 l S ", 15'000);
+    std::vector<std::string> faded = MakeDrawing("/X gs /Y Do", "<</ca .5>>");
+    faded[2].insert(faded[2].find("/Pattern"), "/XObject<</Y 6 0 R>>");
+    faded.push_back(MakeStreamObject("/Subtype/Form/BBox[0 0 600 600]/Group<</S/Transparency>>", chart));
+    for (const auto& objects : {MakeDrawing(chart), faded}) {
+        const ISmartPtr<CDoc> document = Tools::LoadPDF(Tools::MakePDF(objects));
+        document->GetPages()->GetPage(0)->RenderToBitmap({}, nullptr, 0, 0);
+        EXPECT_FALSE(document->IsAbridged());
+    }
+}
+
+TEST(HostileContent, LinesAsWideAsThePagePayForIt)
+{
     const ISmartPtr<CDoc> document =
-        Tools::LoadPDF(Tools::MakePDF(MakeDrawing(".1 w " + Repeat("0 0 m 600 600 l S ", 15'000))));
+        Tools::LoadPDF(Tools::MakePDF(MakeDrawing("900 w " + Repeat("0 0 m 600 600 l S ", 15'000))));
     document->GetPages()->GetPage(0)->RenderToBitmap({}, nullptr, 0, 0);
-    EXPECT_FALSE(document->IsAbridged());
+    EXPECT_TRUE(document->IsAbridged());
+}
+
+TEST(HostileContent, HostsLearnOfOperatorsThatFoundNoRoom)
+{
+    const ISmartPtr<CDoc> document =
+        Tools::LoadPDF(Tools::MakePDF(MakeDrawing(Repeat("[" + Repeat("1 ", 1000) + "]TJ ", 30'000))));
+    document->GetPages()->GetPage(0)->GetText(0);
+    EXPECT_TRUE(document->IsAbridged());
 }
 
 TEST(HostileContent, EndsDrawing)

@@ -26,6 +26,7 @@ void CContentWalker::Push(Frame&& frame)
     frame.entry = ++entries_;
     GetState().device_spaces = ReadDeviceSpaces(service_, frame.resources, GetState().device_spaces);
     is_complete_ = is_complete_ && frame.content && frame.content->IsValid();
+    if (frame.content && frame.content->IsCutOff()) CCutPages::Note(service_);
     frames_.push_back(std::move(frame));
 }
 

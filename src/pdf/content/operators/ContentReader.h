@@ -21,6 +21,8 @@ public:
     /// Everything could be read so far. Reading goes on behind a fault, since a page that shows but for one word is
     /// better than half a page.
     bool IsSound() const { return faults_ == 0 && is_complete_; }
+    /// The operators take more memory than they may: reading ends there.
+    bool IsTooLarge() const { return heap_.GetReservedSize() > Limits::ContentMemory; }
     /// So far there was a keyword that is no operator, or something that others don't read as what it is.
     bool HasOddities() const { return has_oddities_ || HasOddTokens(); }
 
@@ -34,7 +36,6 @@ private:
     void ReadNext(std::vector<IOperator*>& operators);
     void SkipFault(std::uint64_t start);
     std::string_view Keep(std::string_view bytes) { return KeepBytes(heap_, bytes); }
-    bool IsTooLarge() const { return heap_.GetReservedSize() > Limits::ContentMemory; }
     bool ReadObject(COperand& operand);
     float ReadFloat();
     COperandArray* ReadArray();

@@ -50,6 +50,7 @@ bool CContentStream::ReadMore(std::uint32_t operators)
         if (error.GetCode() == Error::OutOfMemory) throw;
         is_valid_ = false;
     }
+    is_cut_off_ |= !is_valid_ && reader_->IsTooLarge();
     reader_.reset();
     if (!is_valid_) Log::WriteLine(2, "Invalid content stream");
     return false;

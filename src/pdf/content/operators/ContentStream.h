@@ -72,6 +72,8 @@ public:
     const std::vector<IOperator*>& GetOperators() const { return operators_; }
     /// A list that is incomplete may be shown and searched, but never written back.
     bool IsValid() const { return is_valid_; }
+    /// It is incomplete since the rest would have taken too much memory.
+    bool IsCutOff() const { return is_cut_off_; }
     /// There was a keyword that is no operator, or a number that others don't read as one. Neither is written again.
     bool HasOddities() const { return has_oddities_; }
     /// Whoever changes the operators says so.
@@ -183,6 +185,7 @@ private:
     std::vector<IOperator*> operators_;
     std::unique_ptr<CContentReader> reader_;
     bool is_valid_ = true;
+    bool is_cut_off_ = false;
     bool is_modified_ = false;
     bool has_oddities_ = false;
 };
