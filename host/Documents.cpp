@@ -54,14 +54,17 @@ PDFDocumentPtr OpenPDF(const CArguments& arguments, const std::string& file)
     ISmartPtr<PDF::IDocumentEx> document = EntryPoint()->GetFactory().CreatePDFDocument();
     document->LoadFromFile(DecodePath(file), read_into_memory);
     Unlock(*document, arguments);
-    switch (document->GetDamage()) {
-    case PDF::FileDamage::None: break;
-    case PDF::FileDamage::Repaired: TellDoubt(file, "the file is damaged: parts of it may be missing"); break;
-    case PDF::FileDamage::PagesLost:
-        TellMissing(file, "the file is damaged: pages are lost, and other parts may be missing");
-        break;
-    }
+    TellDamage(*document, file);
     return document;
+}
+
+bool TellDamage(PDF::IDocumentEx& document, const std::string& file)
+{
+    const PDF::FileDamage damage = document.GetDamage();
+    if (damage == PDF::FileDamage::Repaired) TellDoubt(file, "the file is damaged: parts of it may be missing");
+    if (damage == PDF::FileDamage::PagesLost)
+        TellMissing(file, "the file is damaged: pages are lost, and other parts may be missing");
+    return damage != PDF::FileDamage::None;
 }
 
 void DetachFromFile(PDF::IDocumentEx& document, const CArguments& arguments)

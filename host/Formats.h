@@ -25,6 +25,8 @@ PDFDocumentPtr OpenAnyFormat(const CArguments& arguments, const std::string& fil
 
 /// `file` as it is; with "--password" when it is protected. The user hears when it is damaged.
 PDFDocumentPtr OpenPDF(const CArguments& arguments, const std::string& file);
+/// Tells the user of the damage that has come to light so far. False when there is none.
+bool TellDamage(QV::PDF::IDocumentEx& document, const std::string& file);
 
 /// Word-processing documents, workbooks and presentations; with "--password" when they are protected.
 PDFDocumentPtr OpenOfficeDocument(const CArguments& arguments, const std::string& file);

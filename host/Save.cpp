@@ -15,6 +15,7 @@
 
 #include <algorithm>
 #include <cstdio>
+#include <filesystem>
 
 namespace Host {
 
@@ -81,11 +82,22 @@ static void RewritePages(PDF::IDocumentEx& document)
     }
 }
 
+static void WriteWhole(PDF::IDocumentEx& document, const std::string& path)
+{
+    std::error_code error;
+    if (!std::filesystem::is_regular_file(path, error)) return document.SaveToFile(DecodePath(path));
+    EntryPoint()->GetFactory().ReplaceFile(DecodePath(path), [&](const StreamPtr& file) {
+        document.SaveToStream(file);
+        // Most objects are read only now, and some may have had to be repaired.
+        ProtectSource(path);
+    });
+}
+
 void WriteDocument(PDF::IDocumentEx& document, const std::string& path, bool is_update)
 {
     ProtectSource(path);
     try {
-        is_update ? document.SaveIncrementalToFile(DecodePath(path)) : document.SaveToFile(DecodePath(path));
+        is_update ? document.SaveIncrementalToFile(DecodePath(path)) : WriteWhole(document, path);
     } catch (const CException& error) {
         // These are about what is saved, not about where.
         if (error.GetCode() == Error::DocSecurity || error.GetCode() == Error::InvalidFormat) throw;

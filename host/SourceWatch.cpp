@@ -22,11 +22,17 @@ void CSourceWatch::Begin(const QV::ISmartPtr<QV::IBaseDocument>& document, const
     Ask();
     running_watch->document_ = document;
     running_watch->file_ = file;
+    running_watch->undamaged_ = QV::QueryInterface<QV::PDF::IDocumentEx>(document.Get());
+    // Before the command changes any page.
+    Ask();
 }
 
 void CSourceWatch::Ask()
 {
-    if (running_watch && running_watch->document_) TellAbridged(*running_watch->document_, running_watch->file_);
+    if (!running_watch || !running_watch->document_) return;
+    CSourceWatch& watch = *running_watch;
+    if (watch.undamaged_ && TellDamage(*watch.undamaged_, watch.file_)) watch.undamaged_ = nullptr;
+    TellAbridged(*watch.document_, watch.file_);
 }
 
 } // namespace Host

@@ -1,5 +1,6 @@
 // velantro-view: a window with a document. Other hosts may take it as their pattern.
 #include "../Errors.h"
+#include "../SourceWatch.h"
 #include "ViewWindow.h"
 
 #include <gdk/gdkx.h>
@@ -19,10 +20,12 @@ int main(int count, char** values)
         constexpr Host::Option options[] = {{"--password", "TEXT", ""}};
         const Host::CArguments arguments({values + 1, std::size_t(count - 1)}, options);
         file = arguments.GetFile();
+        const Host::CSourceWatch watch;
         Host::CViewWindow window(arguments);
-        Host::ShowMissing();
+        const bool had_loss = Host::ShowMissing();
         gtk_main();
-        return 0;
+        Host::CSourceWatch::Ask();
+        return Host::ShowMissing() || had_loss ? 1 : 0;
     } catch (const Host::CUsageError& error) {
         std::fprintf(stderr, "velantro view: %s\nUsage: velantro view FILE\n", error.what());
         return 2;

@@ -70,7 +70,6 @@ CViewFile::CViewFile(const CArguments& arguments)
     DetachFromFile(*pdf_, arguments);
     // Making it a PDF document, or mending it, was no edit of the user's.
     pdf_->GetProperties().GetSaveOptions().is_modified = false;
-    is_damaged_ = MayLackParts(path_);
 }
 
 IBaseDocument& CViewFile::GetDocument() const
@@ -90,7 +89,7 @@ std::string CViewFile::DescribeObstacle() const
     const FileState state = GetState(path_);
     if (state && state != state_) return name + " was changed meanwhile";
     // Somebody may still get more out of it than what is written anew.
-    if (is_damaged_) return name + " is damaged";
+    if (!was_saved_ && pdf_ && pdf_->GetDamage() != PDF::FileDamage::None) return name + " is damaged";
     const std::string folder = DescribeClosedFolder(path_);
     return folder.empty() && state && ::access(path_.c_str(), W_OK) != 0 ? name + " can't be written to" : folder;
 }
@@ -140,7 +139,7 @@ CViewFile::SaveResult CViewFile::Save()
                                 : obstacle.empty() ? "Saved as " + path
                                                    : obstacle + "; saved as " + path;
     path_ = path;
-    is_damaged_ = false;
+    was_saved_ = true;
     state_ = GetState(path_);
     return {true, message};
 }

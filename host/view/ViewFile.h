@@ -45,7 +45,8 @@ private:
     std::string path_;
     /// As it was read, or saved last.
     FileState state_;
-    bool is_damaged_ = false;
+    /// The damage that the document knows of is that of the file which was opened.
+    bool was_saved_ = false;
     /// One of the two.
     QV::ISmartPtr<QV::XPS::IPackageEx> package_;
     PDFDocumentPtr pdf_;

@@ -405,6 +405,21 @@ TEST(Host, TellsOfDamagedFilesAndKeepsThem)
               "velantro: gap.pdf: the file is damaged: pages are lost, and other parts may be missing\n");
 }
 
+TEST(Host, TellsOfObjectsThatAreRepairedWhenTheyAreRead)
+{
+    const CTempFolder folder;
+    std::string file = MakePageFile();
+    // The row of the content leads nowhere.
+    file.replace(file.find(std::to_string(file.find("4 0 obj")) + " 00000 n"), 3, "001");
+    for (const char* name : {"a.pdf", "old"}) folder.Write(name, file);
+    for (const char* command : {"text a.pdf", "save a.pdf -o b.pdf", "combine a.pdf b.pdf -o c.pdf"}) {
+        EXPECT_TRUE(folder.Run(program + command + " >/dev/null")) << command;
+        EXPECT_EQ(folder.output, "velantro: a.pdf: the file is damaged: parts of it may be missing\n") << command;
+    }
+    EXPECT_FALSE(folder.Run(program + "save a.pdf -o ./a.pdf"));
+    EXPECT_TRUE(folder.Run("cmp a.pdf old"));
+}
+
 TEST(Host, TakesAllFilesThatThereAre)
 {
     const CTempFolder folder;

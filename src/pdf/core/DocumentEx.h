@@ -72,8 +72,9 @@ public:
     /// Shows the document as it was. Codes: 0x4003 for a revision that isn't there, 0x4008 when the document was
     /// changed or saved since it was loaded.
     virtual void SelectRevision(std::uint32_t revision) = 0;
-    /// What loading the file and listing its pages bring to light; of a locked document, what loading has. A damaged
-    /// file is better not replaced: other programs may get more out of it.
+    /// What has come to light so far, with all pages listed unless the document is locked. Objects are repaired when
+    /// they are read: ask again after the work. A damaged file is better not replaced: other programs may get more out
+    /// of it.
     virtual FileDamage GetDamage() = 0;
 
     /// Writes the whole document from the stream's start on and answers its size. Later updates need a new load.
