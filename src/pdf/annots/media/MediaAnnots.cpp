@@ -104,6 +104,8 @@ void CMovie::SetPoster(const IImageObject* poster, bool is_first_picture)
     IObject* value = poster ? static_cast<IObject*>(GetFactory().MakeReference(&GetDictionaryOf(*poster, GetObject())))
                             : GetFactory().MakeBoolean(is_first_picture);
     MakeFilm().Set("Poster", value);
+    // It shows the old one.
+    GetObject().Remove("AP");
 }
 
 static constexpr SChoiceName<PlayMode> PlayModes[] = {{"Once", PlayMode::Once},

@@ -4,6 +4,7 @@
 #include "pdf/content/annotations/AnnotInfo.h"
 #include "pdf/content/annotations/AnnotRemoval.h"
 #include "pdf/content/annotations/AnnotTransform.h"
+#include "pdf/content/annotations/SharedAnnotations.h"
 #include "pdf/core/objects/ValueConversions.h"
 #include "pdf/core/text/TextString.h"
 #include "system/Random.h"
@@ -245,6 +246,7 @@ IDictionary& CAnnotsEx::CopyItem(IDictionary& source, const IDictionary* before)
         IObject* own = is_shared ? value : value->Clone(storage);
         if (own) copy.Set(key, stored->GetType() == ObjectType::Indirect ? storage.MakeReference(own) : own);
     }
+    CopyMedia(source, copy);
     copy.Set("NM", storage.MakeString(OS::NewGuidText()));
     PlaceCopy(copy, source);
     InsertDictionary(copy, position, true);
