@@ -192,7 +192,7 @@ TEST(ZipArchive, KnowsOneNameInTwoSpellings)
         StreamPtr file;
         written.Save(file);
         read.Read(file);
-        return read.HasRepeatedNames();
+        return read.IsAmbiguous();
     };
     for (const std::string& name : {"/a/b"s, "./A/b"s, "a//b"s, "a/b\0c"s})
         EXPECT_TRUE(is_repeated("a/b", name)) << name;
