@@ -6,7 +6,6 @@
 #include "base/Unicode.h"
 #include "content/Objects.h"
 #include "graphics/appearance/controls/TextEditor.h"
-#include "pdf/annots/building/RichValue.h"
 #include "pdf/annots/shapes/Shapes.h"
 #include "pdf/annots/texts/TextAnnots.h"
 #include "pdf/content/xoforms/XOForm.h"
@@ -166,12 +165,10 @@ void CToolHost::AnswerFreeText(IToolFreeText& text)
         DropEmptyComment();
         OpenComment(text);
     }
-    if (text.GetActivity() == IToolFreeText::TextChanged) MakeRoom(text);
     if (text.GetActivity() == IToolFreeText::Completed) KeepBegunAnnot();
     if (text.GetActivity() != IToolFreeText::Wanted) return;
     comment_page_ = GetPage(text);
     comment_ = BeginAnnot(text, AnnotationType::FreeText);
-    open_comment_ = QueryInterface<PDF::IFreeText>(comment_);
     text.SetAnnotation(comment_.Get());
 }
 
@@ -253,54 +250,9 @@ void CToolHost::OpenComment(IToolFreeText& tool)
     const qv_point point = tool.GetPressPoint().Transformed(page->GetDisplayMatrix(1, 0, 0, 0, 72).GetInverse());
     for (std::uint32_t index = annotations->GetCount(); index--;) {
         const auto comment = QueryInterface<PDF::IFreeText>(annotations->GetItem(index));
-        if (!comment || !comment->GetTextRect().value_or(qv_rect()).ContainsPoint(point)) continue;
-        open_comment_ = comment;
-        return tool.SetAnnotation(comment.Get());
+        if (comment && comment->GetTextRect().value_or(qv_rect()).ContainsPoint(point))
+            return tool.SetAnnotation(comment.Get());
     }
-}
-
-/// How high the text is when its lines are this long.
-static double MeasureText(PDF::IFreeText& comment, std::u16string_view text, double width)
-{
-    IAppFactory& factory = EntryPoint()->GetFactory();
-    const ISmartPtr<XHTML::ITextBox> box = factory.CreateXHTMLTextBox();
-    box->GetRichText()->InsertText(0, text, comment.GetRichText()->CreateRichText()->GetEndStyle());
-    // In a document of its own, so that nothing of it is left.
-    const ISmartPtr<PDF::IDocumentEx> trial = factory.CreatePDFDocument();
-    trial->Reset();
-    return trial->GetCollections().CreateFormFromTextBox(box, width, 0, 0)->GetBBox().height;
-}
-
-/// Adds to its lower side, as seen by who reads a text that is turned by these degrees.
-static void ExtendDown(qv_rect& rect, int degrees, double length)
-{
-    (degrees % 180 ? rect.width : rect.height) += length;
-    if (degrees == 0) rect.y -= length;
-    if (degrees == 270) rect.x -= length;
-}
-
-void CToolHost::MakeRoom(const IToolFreeText& tool) const
-{
-    const ISmartPtr<PDF::IFreeText> comment = open_comment_;
-    const std::u16string text = tool.GetText();
-    if (!comment || !comment->GetTextRect() || text.empty() || comment->GetCalloutEnd()) return;
-    qv_rect place = *comment->GetRect(), box = *comment->GetTextRect();
-    const int degrees = (comment->GetRotate() % 360 + 360) % 360;
-    const auto [width, height] = degrees % 180 ? qv_size(box.height, box.width) : qv_size(box.width, box.height);
-    const double margin = 1.5 * comment->GetBorderWidth() + 0.01 * box.width;
-    if (width <= 2 * margin) return;
-    const double missing = MeasureText(*comment, text, width - 2 * margin) + 2 * margin - height;
-    if (missing <= 0) return;
-    ExtendDown(place, degrees, missing);
-    ExtendDown(box, degrees, missing);
-    // At the foot of the page it grows upwards.
-    const qv_rect page = GetPage(tool)->GetBoxRect();
-    const auto get_way = [](double low, double high) { return std::max(low, 0.0) - std::max(high, 0.0); };
-    const qv_point way(get_way(page.x - place.x, place.GetMaxX() - page.GetMaxX()),
-                       get_way(page.y - place.y, place.GetMaxY() - page.GetMaxY()));
-    for (qv_rect* moved : {&place, &box}) moved->x += way.x, moved->y += way.y;
-    comment->SetRect(place);
-    comment->SetTextRect(box);
 }
 
 void CToolHost::AnswerEraser(IToolEraser& eraser) const

@@ -62,8 +62,6 @@ private:
 
     void ChooseInk(QV::Viewer::IToolInk& ink);
     void OpenComment(QV::Viewer::IToolFreeText& tool);
-    /// For a text that is longer than its box: else nobody would see the rest. The box grows below its last line.
-    void MakeRoom(const QV::Viewer::IToolFreeText& tool) const;
     /// A new one into which nothing was written was made by a click too many.
     void DropEmptyComment();
     void PlaceText(QV::Viewer::IToolTextBox& tool) const;
@@ -80,8 +78,6 @@ private:
     /// The one made last, with its page.
     QV::ISmartPtr<QV::PDF::IAnnot> comment_;
     QV::ISmartPtr<QV::PDF::IPageEx> comment_page_;
-    /// The one that is written, new or not.
-    QV::ISmartPtr<QV::PDF::IFreeText> open_comment_;
 };
 
 } // namespace Host

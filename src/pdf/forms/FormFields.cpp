@@ -207,11 +207,11 @@ std::u16string CFormFields::MakeUniqueFieldName()
 
 void CFormFields::BuildAppearances(bool clear)
 {
+    if (!clear) SetNeedAppearances(false);
     const std::vector<IDictionary*> fields = GetFieldDictionaries();
     for (IDictionary* field : fields)
         for (IDictionary* widget : GetWidgets(*field))
             if (const ISmartPtr<IWidget> object = CreateWidgetObject(widget)) object->BuildFieldAppearance(clear);
-    if (!clear) SetNeedAppearances(false);
 }
 
 bool CFormFields::RebuildOldAppearances()
