@@ -53,8 +53,9 @@ public:
     };
     /// What the default configuration says, and the view; nothing for what is no layer of this document.
     std::optional<SState> GetState(const IDictionary& group);
-    /// Also what the file wants for such a use, unless somebody has switched the layer.
+    /// Also what the file wants for such a use, unless somebody has switched the layer in the view.
     std::optional<bool> IsShown(const IDictionary& group, const SLayerUse& use);
+    std::array<bool, 3> GetPlaces(const IDictionary& group);
     // Code 0x4008 for what is no layer of this document.
     void SetOn(IDictionary& group, bool is_on);
     void SetVisible(IDictionary& group, bool is_visible);
@@ -72,10 +73,14 @@ private:
     };
 
     void ReadStates();
-    void ReadUsages(const IDictionary& configuration);
+    /// Null for a layer that is the same everywhere.
+    const std::array<SUsage, 3>* GetUsages(const IDictionary& group);
+    void ReadUsages();
     static void AddUsage(IDictionary& usage, std::string_view category, SUsage& sum);
     SState& CheckState(const IDictionary& group);
+    bool IsShownByFile(const IDictionary& group, const SState& state, const SLayerUse& use);
     void AddGroup(IDictionary& group, bool is_on, bool is_locked);
+    void SetUsed(IDictionary& group, bool is_used);
     /// The default configuration, which lists from now on what is off, and nothing else.
     IDictionary& NormalizeConfiguration();
     bool FlattenPages();
@@ -87,7 +92,8 @@ private:
     std::unordered_map<const IDictionary*, bool> view_;
     /// Layers that come and go by themselves, with an entry for each event.
     std::unordered_map<const IDictionary*, std::array<SUsage, 3>> usages_;
-    /// They don't any more, since somebody has switched them.
+    std::optional<std::uint64_t> usages_stamp_;
+    /// They don't any more, since somebody has switched them in the view.
     std::unordered_set<const IDictionary*> switched_;
     CLayersOrder order_{*this};
 };
@@ -104,6 +110,7 @@ public:
     std::u16string GetIntent() const override;
     bool IsLocked() const override { return GetState().is_locked; }
     bool IsOn() const override { return GetState().is_on; }
+    std::array<bool, 3> GetPlaces() const { return layers_->GetPlaces(GetObject()); }
     void SetOn(bool is_on) override { layers_->SetOn(GetObject(), is_on); }
     void SetVisible(bool is_visible) override { layers_->SetVisible(GetObject(), is_visible); }
     void SetLocked(bool is_locked) override { layers_->SetLocked(GetObject(), is_locked); }

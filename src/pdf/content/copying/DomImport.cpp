@@ -12,8 +12,10 @@ namespace {
 /// one would bring it again and again.
 void JoinLayers(IDOMService& source, IDOMService& target, CTreeCloner& cloner)
 {
-    using Looks = std::tuple<std::u16string, bool, bool>;
-    const auto get_looks = [](INamedLayer& layer) { return Looks(layer.GetName(), layer.IsOn(), layer.IsLocked()); };
+    using Looks = std::tuple<std::u16string, bool, bool, std::array<bool, 3>>;
+    const auto get_looks = [](INamedLayer& layer) {
+        return Looks(layer.GetName(), layer.IsOn(), layer.IsLocked(), GetLayerPlaces(layer));
+    };
     std::multimap<Looks, IDictionary*> layers;
     ForEachLayer(source.GetDocProps().GetLayers().Get(),
                  [&](IDictionary& group, INamedLayer& layer) { layers.emplace(get_looks(layer), &group); });

@@ -4,6 +4,8 @@
 #include "pdf/core/Layers.h"
 #include "pdf/core/objects/DocObject.h"
 
+#include <array>
+
 namespace QV::PDF {
 
 /// Calls `action` (group, layer) for each layer; passes over what is none.
@@ -18,5 +20,8 @@ void ForEachLayer(ILayersEx* layers, Action action)
         if (auto* named = QueryInterface<INamedLayer>(layer.Get())) action(*group, *named);
     }
 }
+
+/// Where the file lets a layer show, whatever was switched in the view: on screens, on paper, and in other formats.
+std::array<bool, 3> GetLayerPlaces(INamedLayer& layer);
 
 } // namespace QV::PDF
