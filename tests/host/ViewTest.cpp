@@ -232,6 +232,28 @@ TEST_P(View, OneUndoTakesBackOneThing)
     EXPECT_TRUE(folder_.Run("! pdftotext page.pdf - | grep Ada"));
 }
 
+TEST_P(View, TextsGoOnBehindASave)
+{
+    folder_.Write("page.pdf", MakePDF({"<</Type/Catalog/Pages 2 0 R>>", "<</Type/Pages/Kids[3 0 R]/Count 1>>",
+                                       "<</Type/Page/Parent 2 0 R/MediaBox[0 0 400 400]>>"}));
+    Open("page.pdf");
+    const auto get_text = [&] {
+        folder_.Run("pdftotext page.pdf - | tr -d '\\n\\f'");
+        return folder_.output;
+    };
+    Use("key alt+b");
+    Click(200, 150);
+    Use("type Aa");
+    Use("key Left ctrl+s");
+    EXPECT_EQ(get_text(), "Aa");
+    Use("type d");
+    Use("key ctrl+s");
+    EXPECT_EQ(get_text(), "Ada");
+    // It is still one text.
+    Use("key ctrl+z ctrl+s");
+    EXPECT_EQ(get_text(), "");
+}
+
 TEST_P(View, StrokesJoinOnlyWhatWasDrawnInThisWindow)
 {
     folder_.Write("page.pdf", MakePDF({"<</Type/Catalog/Pages 2 0 R>>", "<</Type/Pages/Kids[3 0 R]/Count 1>>",
