@@ -214,18 +214,15 @@ void CFormFields::BuildAppearances(bool clear)
             if (const ISmartPtr<IWidget> object = CreateWidgetObject(widget)) object->BuildFieldAppearance(clear);
 }
 
-bool CFormFields::RebuildOldAppearances()
+void CFormFields::RebuildOldAppearances()
 {
-    if (!GetNeedAppearances() || GetSignatureFlags()) return false;
-    BuildAppearances(false);
-    return true;
+    if (GetNeedAppearances() && !GetSignatureFlags()) BuildAppearances(false);
 }
 
 void CFormFields::ResetFields(IFieldsList* list, bool excludes)
 {
     for (IDictionary* field : ChooseFields(*this, list, excludes))
         if (const ISmartPtr<IFormField> object = CreateFormField(field)) object->ResetValue();
-    RebuildOldAppearances();
 }
 
 ISmartPtr<ICalculationOrder> CFormFields::GetCalculationOrder()

@@ -54,7 +54,7 @@ public:
     const std::vector<IDictionary*>& GetFieldDictionaries() override { return GetIndex().GetFields(); }
     void ConvertToPDFA(IPDFAContext& context) override;
     bool IsNameFree(std::u16string_view name) override;
-    bool RebuildOldAppearances() override;
+    void RebuildOldAppearances() override;
 
     /// Signatures that nobody has given yet show what other programs have for them, not an empty picture.
     void Flush() override;

@@ -141,8 +141,8 @@ public:
     /// Whether `CreateField` can give this name.
     virtual bool IsNameFree(std::u16string_view name) = 0;
     /// Draws all fields when the form calls their looks old: other programs would draw them anew in fonts that may lack
-    /// what was typed. False when it doesn't, and for signed forms, which keep what they say.
-    virtual bool RebuildOldAppearances() = 0;
+    /// what was typed. Signed forms keep what they say.
+    virtual void RebuildOldAppearances() = 0;
 
 protected:
     ~IFormFieldsEx() = default;

@@ -655,8 +655,9 @@ TEST_F(Forms, ShowValuesWhenAppearancesAreOutdated)
     Get<IFieldText>(u"b")->SetValue(u"two");
     EXPECT_NE(ReadPage().find("two"), std::string::npos);
     // Otherwise programs would go on drawing them anew.
-    BuildAll();
+    Get<IFieldText>(u"b")->GetFirstWidget()->BuildFieldAppearance(false);
     EXPECT_FALSE(fields->GetNeedAppearances());
+    EXPECT_NE(ReadPage().find("fresh"), std::string::npos);
     EXPECT_NE(ReadPage().find("two"), std::string::npos);
 }
 

@@ -4,6 +4,7 @@
 #include "base/FontChoice.h"
 #include "pdf/core/text/Font.h"
 #include "platform/graphics/ColorValue.h"
+#include "platform/text/TextAlignment.h"
 
 #include <functional>
 #include <optional>
@@ -33,6 +34,12 @@ struct SFirstAppearance {
 SFirstAppearance ParseFirstAppearance(IDictionary& owner);
 /// Gives the owner a text of its own, whatever its parents say.
 void WriteDefaultAppearance(IDictionary& owner, const SDefaultAppearance& appearance);
+/// Of the entry "Q".
+inline TextAlignment GetAlignment(std::int32_t quadding)
+{
+    return quadding == 1 ? TextAlignment::Center : quadding == 2 ? TextAlignment::Right : TextAlignment::Left;
+}
+
 /// Such a text with the names that `get_name` answers for those of its fonts.
 std::string RenameFonts(std::string_view appearance, const std::function<std::string(std::string_view name)>& get_name);
 

@@ -92,8 +92,7 @@ void CRichValue::ApplyDefaultAppearance(XHTML::IRichTextStyle& style) const
         style.SetWeight(GetWeight(face.style));
         style.SetStretch(GetStretch(face.style));
     }
-    const std::int32_t quadding = design->GetQuadding();
-    style.SetAlign(quadding == 1 ? TextAlignment::Center : quadding == 2 ? TextAlignment::Right : TextAlignment::Left);
+    style.SetAlign(GetAlignment(design->GetQuadding()));
 }
 
 ISmartPtr<XHTML::IRichTextEx> CRichValue::CreateRichText()

@@ -29,8 +29,7 @@ std::vector<SExportedAnnot> ListExportedAnnots(CDocProps& document, const SFormD
 constexpr std::uint32_t ExportedAnnotTypes = AnnotationType::Markup & ~AnnotationType::Sound;
 static_assert(ExportedAnnotTypes == 0x6017FFD);
 
-/// While one lives, values that are set start no calculations. `Finish` runs them once, and sees that others show the
-/// fields as they are now.
+/// While one lives, values that are set start no calculations. `Finish` runs them once.
 class CImportedValues {
 public:
     explicit CImportedValues(IFormFieldsEx& form);
@@ -40,11 +39,7 @@ public:
 
     /// Takes "V" and the like from a dictionary. Nothing happens for a name that no field has.
     void Set(std::u16string_view name, IDictionary& data);
-    void Finish()
-    {
-        form_->RunCalculations();
-        form_->RebuildOldAppearances();
-    }
+    void Finish() { form_->RunCalculations(); }
 
 private:
     const ISmartPtr<IFormFieldsEx> form_;

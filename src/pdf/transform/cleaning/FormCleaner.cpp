@@ -136,6 +136,7 @@ void CFormCleaner::MergeFields()
 
 void CFormCleaner::Flatten()
 {
+    form_->RebuildOldAppearances();
     const bool needs_all = form_->GetNeedAppearances();
     std::unordered_map<IDictionary*, AnnotSet> signatures;
     for (IDictionary* field : std::vector(form_->GetFieldDictionaries()))

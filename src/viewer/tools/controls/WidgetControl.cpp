@@ -12,11 +12,6 @@
 
 namespace QV::Controls {
 
-static TextAlignment GetAlignment(std::int32_t quadding)
-{
-    return quadding == 1 ? TextAlignment::Center : quadding == 2 ? TextAlignment::Right : TextAlignment::Left;
-}
-
 /// Text in the colour of its background would be lost.
 static CColorValue MakeReadable(const CColorValue& text, const CColorValue& background)
 {
@@ -36,7 +31,7 @@ CWidgetDesign::CWidgetDesign(const ISmartPtr<PDF::IWidget>& widget) : widget_(wi
     const PDF::BorderStyle style = design->GetBorderStyle();
     if (style == PDF::BorderStyle::Beveled || style == PDF::BorderStyle::Inset) inner_border_width *= 2;
     rotation_ = design->GetRotation();
-    alignment = GetAlignment(design->GetQuadding());
+    alignment = PDF::GetAlignment(design->GetQuadding());
     ReadFont();
     const auto [ascent, descent] = PDF::GetExtent(font.Get());
     line = {ascent + descent, ascent};
@@ -75,8 +70,6 @@ qv_rect CWidgetDesign::GetRect(const qv_matrix& view, std::uint32_t resolution) 
 
 void RebuildWidgets(PDF::IFormField& field)
 {
-    const auto* object = QueryInterface<PDF::IDocObject>(&field);
-    if (object && object->GetObject().GetOwner().GetDocProps().GetFormFields()->RebuildOldAppearances()) return;
     for (ISmartPtr<PDF::IWidget> widget = field.GetFirstWidget(); widget; widget = field.GetNextWidget(widget.Get()))
         widget->BuildFieldAppearance(false);
 }
