@@ -160,7 +160,7 @@ TEST_F(AppearanceTexts, NumberPagesInTextBoxes)
 TEST_F(AppearanceTexts, NumberPagesInAllLanguages)
 {
     CDocProps& properties = document->GetDOMService().GetDocProps();
-    const std::u16string texts[] = {u"Страница ", u"Str. č. ", u"第 "};
+    const std::u16string texts[] = {u"Страница ", u"Str. č. ", u"第 ", u"صفحة ", u"पृष्ठ "};
     for (const std::u16string& text : texts) {
         const auto box = CApp::Instance().GetFactory().CreateXHTMLTextBox();
         box->EnableAutoText(&properties)->SetPattern(text + QV::Content::AutoTextMark::PageNumber);
@@ -174,11 +174,11 @@ TEST_F(AppearanceTexts, NumberPagesInAllLanguages)
     const ISmartPtr<CDoc> saved = Tools::LoadPDF(file);
     for (std::uint32_t page = 0; page < std::size(texts); ++page) {
         EXPECT_EQ(saved->GetPages()->GetPage(page + 1)->GetText(0), texts[page] + char16_t(u'2' + page));
-        for (int more = 0; more < 5; ++more) saved->GetPages()->InsertPage(0);
-        const ISmartPtr<IPageEx> moved = saved->GetPages()->GetPage(page + 6);
+        for (int more = 0; more < 3; ++more) saved->GetPages()->InsertPage(0);
+        const ISmartPtr<IPageEx> moved = saved->GetPages()->GetPage(page + 4);
         moved->UpdateAutoText();
-        EXPECT_EQ(moved->GetText(0), texts[page] + char16_t(u'7' + page));
-        for (int more = 0; more < 5; ++more) saved->GetPages()->RemovePage(0);
+        EXPECT_EQ(moved->GetText(0), texts[page] + char16_t(u'5' + page));
+        for (int more = 0; more < 3; ++more) saved->GetPages()->RemovePage(0);
     }
 }
 
