@@ -128,6 +128,7 @@ TEST(Media, ClipsTellWhatTheyAreAndShowTheirFrames)
     }
     // Browsers record films that don't say how long they are.
     const auto recorded = OpenClip(film.Make("vp8enc deadline=1", "vorbisenc", "webmmux streamable=true"));
+    EXPECT_NEAR(recorded->GetDuration(), 4000, 200);
     EXPECT_TRUE(recorded->GetFrameImage(3050));
     EXPECT_FALSE(recorded->GetFrameImage(60'000));
 }
