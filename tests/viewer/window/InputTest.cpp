@@ -60,6 +60,23 @@ TEST_F(WindowTest, KeysHaveTheirLatinCodes)
                                                                         {0x11, KeyFlag::RightControl},
                                                                         {Key::Down, KeyFlag::RightControl}};
     EXPECT_EQ(presses, expected);
+
+    // Of two Latin keyboards the chosen one counts.
+    ASSERT_EQ(std::system("setxkbmap us,fr"), 0);
+    screen_->HandleEvents();
+    for (const auto& [layout, letter] : {std::pair(0, 'Q'), {1, 'A'}}) {
+        xcb_key_press_event_t press{};
+        press.response_type = XCB_KEY_PRESS;
+        press.detail = 24;
+        press.state = std::uint16_t(XCB_MOD_MASK_CONTROL | layout << 13);
+        press.event = xcb_window_t(window_->GetHandle());
+        keys_.clear();
+        xcb_send_event(screen_->GetServer(), false, press.event, XCB_EVENT_MASK_KEY_PRESS,
+                       reinterpret_cast<const char*>(&press));
+        screen_->HandleEvents();
+        ASSERT_FALSE(keys_.empty());
+        EXPECT_EQ(keys_.front().key, std::uint32_t(letter));
+    }
     ASSERT_EQ(std::system("setxkbmap us"), 0);
 }
 
