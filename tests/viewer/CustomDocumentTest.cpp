@@ -1,7 +1,9 @@
 // Documents that are no PDF, in a viewer.
 #include "content/ContentTools.h"
 #include "ooxml/BaseDocument.h"
+#include "viewer/NoteKinds.h"
 #include "viewer/ViewerTools.h"
+#include "xps/TestPackages.h"
 
 using namespace Tools;
 using namespace QV::Viewer;
@@ -80,4 +82,22 @@ TEST_F(LaidOutInViewer, PagesAreShownAndEdited)
     EXPECT_EQ(GetColorAt(*viewer, 0, {75, 325}), white);
     viewer->Refresh(true, true);
     EXPECT_EQ(GetColorAt(*viewer, 0, {75, 325}), black);
+}
+
+// Their pages have 96 units an inch.
+TEST(XPSInViewer, InkNotesLieWhereTheyWereWritten)
+{
+    const auto viewer = MakeRef<CViewer>();
+    viewer->SetViewSize(300, 300);
+    viewer->SetDocument(XPS::MakePackage({""})->CreateViewable().Get());
+    const DynNotePtr note = viewer->GetCanvas().GetDynNotes()->CreateNote(0, DynNoteKind::Ink);
+    const ISmartPtr<Graphics::IInkImageEx> ink = QueryInterface<IDynInkEx>(note.Get())->GetInk();
+    const double unit = ink->GetUnitsPerInch() / 96.0;
+    const auto stroke = ink->CreateStroke(0);
+    stroke->InsertPoint(0, {20 * unit, 80 * unit});
+    stroke->InsertPoint(1, {80 * unit, 80 * unit});
+    auto& common = dynamic_cast<IDynNoteEx&>(*note);
+    common.NotifyChanged();
+    EXPECT_TRUE(common.HitTest({75, 80}));
+    EXPECT_LT(GetColorAt(*viewer, 0, {75, 80})[0], 128);
 }

@@ -337,14 +337,19 @@ TEST(Annotations, OfARepeatedPageKeepTheirEditsInAnUpdate)
 
 TEST(Annotations, ThatManyPagesListBelongToEachAlone)
 {
-    const std::string page = "<</Type/Page/Parent 2 0 R/MediaBox[0 0 600 800]/Annots[7 0 R]>>";
-    const ISmartPtr<CDoc> document = Tools::LoadPDF(
-        Tools::MakePDF({"<</Type/Catalog/Pages 2 0 R>>", "<</Type/Pages/Count 4/Kids[3 0 R 4 0 R 5 0 R 6 0 R]>>", page,
-                        page, page, page, "<</Subtype/Square/Rect[10 10 20 20]/Contents(old)>>"}));
-    const auto pages = document->GetPages();
-    for (std::uint32_t changed = 0; changed < 4; ++changed) {
-        pages->GetPage(changed)->GetAnnots()->GetItem(0)->SetContents(u"new");
-        for (std::uint32_t other = changed + 1; other < 4; ++other)
-            EXPECT_EQ(pages->GetPage(other)->GetAnnots()->GetItem(0)->GetContents(), u"old") << changed << other;
+    const std::string page = "<</Type/Page/Parent 2 0 R/MediaBox[0 0 600 800]/Annots[",
+                      square = "<</Subtype/Square/Rect[10 10 20 20]/Contents(old)>>";
+    // The second page has one of its own and one of the first page's.
+    for (const std::string second : {"7 0 R", "8 0 R 7 0 R"}) {
+        const std::string others = page + second.substr(0, 5) + "]>>";
+        const ISmartPtr<CDoc> document = Tools::LoadPDF(Tools::MakePDF(
+            {"<</Type/Catalog/Pages 2 0 R>>", "<</Type/Pages/Count 4/Kids[3 0 R 4 0 R 5 0 R 6 0 R]>>",
+             page + "7 0 R]>>", page + second + "]>>", others, others, square, square}));
+        const auto pages = document->GetPages();
+        for (std::uint32_t changed = 0; changed < 4; ++changed) {
+            pages->GetPage(changed)->GetAnnots()->GetItem(0)->SetContents(u"new");
+            for (std::uint32_t other = changed + 1; other < 4; ++other)
+                EXPECT_EQ(pages->GetPage(other)->GetAnnots()->GetItem(0)->GetContents(), u"old") << changed << other;
+        }
     }
 }

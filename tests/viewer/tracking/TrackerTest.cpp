@@ -108,6 +108,37 @@ TEST(Tracker, HandlesFollowThePointer)
     }
 }
 
+TEST(Tracker, ObjectsGoWithThePointerAndNoFartherOverTheEdge)
+{
+    const auto context = Graphics::CBitmapContext::Create(10, 10, {96, 96}, false);
+    struct Case {
+        qv_rect object;
+        qv_point by, moved;
+    };
+    const Case cases[] = {{Object, {-250, 50}, {-200, 50}},
+                          {{500, 300, 200, 80}, {-30, 10}, {-30, 10}},
+                          {{500, 300, 200, 80}, {30, 10}, {0, 10}},
+                          {{-100, -50, 900, 900}, {20, -10}, {20, -10}},
+                          {{-100, -50, 900, 900}, {120, -90}, {100, -50}}};
+    for (const double angle : {0, 180}) {
+        for (const auto& [object, by, moved] : cases) {
+            CTracker tracker(true, 3);
+            tracker.SetEditFlags(3);
+            tracker.SetReferenceRect(Page);
+            tracker.SetRect(object);
+            tracker.SetObjectAngle(angle);
+            tracker.Draw(*context);
+            const auto send = [&](const qv_point& point, std::uint32_t kind) {
+                tracker.OnMouseEvent(std::int32_t(point.x), std::int32_t(point.y), kind);
+            };
+            const qv_point start = object.GetCenter();
+            send(start, Pointer::LeftPress);
+            send(start + by, Pointer::Move);
+            EXPECT_LT((tracker.GetRect().GetCenter() - start - moved).GetLength(), 0.001) << by.x << " " << angle;
+        }
+    }
+}
+
 TEST(Tracker, FlatLinesStayLines)
 {
     const auto context = Graphics::CBitmapContext::Create(10, 10, {96, 96}, false);

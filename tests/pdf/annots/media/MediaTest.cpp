@@ -87,6 +87,8 @@ TEST(Movies, ShowTheirPoster)
         EXPECT_FALSE(is_red(110));
         Get<IMovie>(document)->UpdateAppearance();
     }
+    Get<IMovie>(document)->SetPoster(nullptr, false);
+    EXPECT_FALSE(Get<IMovie>(document)->GetAppearance());
 }
 
 TEST(Screens, ShowAnIconAndPlayRenditions)

@@ -22,7 +22,7 @@ TEST(RCDocToPDFCombiner, WritesPagesWithAllThatLeadsToThem)
     pages.SetPageLabel(0, u"Cover");
     pages.AddBookmark(u"second", 1, {20, 100});
     pages.AddBookmark(u"last", 2, {0, 0});
-    for (const char16_t* target : {u"#second", u"#last", u"http://example.org/"})
+    for (const char16_t* target : {u"#second", u"#last", u"http://example.org/", u" "})
         pages.AddExternalLink({10, 20, 30, 40}, target);
     pages.GetOutline().AddChild(u"Chapter").AddChild(u"Section").SetExternalLink(u"#last");
     pages.GetProperties() = {{u"Title", u"Book"}, {u"CDate", u"D:20180102"}};
@@ -53,7 +53,7 @@ TEST(RCDocToPDFCombiner, WritesPagesWithAllThatLeadsToThem)
         EXPECT_EQ(book->CreateViewable()->GetPageLabel(0), u"Cover");
         EXPECT_EQ(book->CreateViewable()->GetPageLabel(1), u"1");
         const IArray* links = properties.GetPageList()[2]->GetArray("Annots");
-        ASSERT_EQ(links->GetCount(), 3u);
+        ASSERT_EQ(links->GetCount(), 3u) << "a blank leads nowhere";
         const auto place = FindDestination(properties, links->GetDictionary(0)->Get("Dest"));
         EXPECT_EQ(place->page, 1);
         EXPECT_EQ(place->top, 200);
