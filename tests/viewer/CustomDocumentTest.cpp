@@ -94,6 +94,7 @@ TEST(XPSInViewer, InkNotesLieWhereTheyWereWritten)
     const ISmartPtr<Graphics::IInkImageEx> ink = QueryInterface<IDynInkEx>(note.Get())->GetInk();
     const double unit = ink->GetUnitsPerInch() / 96.0;
     const auto stroke = ink->CreateStroke(0);
+    stroke->SetWidth(4 * unit);
     stroke->InsertPoint(0, {20 * unit, 80 * unit});
     stroke->InsertPoint(1, {80 * unit, 80 * unit});
     auto& common = dynamic_cast<IDynNoteEx&>(*note);

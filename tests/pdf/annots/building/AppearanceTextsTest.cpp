@@ -5,6 +5,7 @@
 #include "pdf/annots/building/AppearanceBuilder.h"
 #include "pdf/annots/building/RichValues.h"
 #include "pdf/content/PagesEx.h"
+#include "pdf/content/text/TextOptions.h"
 #include "pdf/content/xoforms/XOForm.h"
 #include "pdf/core/AnnotationTypes.h"
 #include "pdf/core/Doc.h"
@@ -172,12 +173,13 @@ TEST_F(AppearanceTexts, NumberPagesInAllLanguages)
     const StreamPtr file = CreateMemoryStream();
     document->SaveToStream(file);
     const ISmartPtr<CDoc> saved = Tools::LoadPDF(file);
+    constexpr std::uint32_t as_read = PDF::Content::TextOption::OrderCharacters | PDF::Content::TextOption::RightToLeft;
     for (std::uint32_t page = 0; page < std::size(texts); ++page) {
-        EXPECT_EQ(saved->GetPages()->GetPage(page + 1)->GetText(0), texts[page] + char16_t(u'2' + page));
+        EXPECT_EQ(saved->GetPages()->GetPage(page + 1)->GetText(as_read), texts[page] + char16_t(u'2' + page));
         for (int more = 0; more < 3; ++more) saved->GetPages()->InsertPage(0);
         const ISmartPtr<IPageEx> moved = saved->GetPages()->GetPage(page + 4);
         moved->UpdateAutoText();
-        EXPECT_EQ(moved->GetText(0), texts[page] + char16_t(u'5' + page));
+        EXPECT_EQ(moved->GetText(as_read), texts[page] + char16_t(u'5' + page));
         for (int more = 0; more < 3; ++more) saved->GetPages()->RemovePage(0);
     }
 }
