@@ -17,7 +17,7 @@ struct SHttpExchange {
     /// Given to a server that asks for them, and to no other.
     std::string user;
     std::string password;
-    /// Makes http https. Behind an https address redirects are followed so, too.
+    /// Makes http https, behind redirects, too.
     bool secure = false;
     std::vector<std::string> headers;
 

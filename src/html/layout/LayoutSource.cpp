@@ -28,8 +28,8 @@ void CLayoutSource::SetLoader(ILoadProvider* loader)
     id_ = doc_loader_->GetDocumentId();
     const CUri address(doc_loader_->GetDocumentPath());
     path_ = address.IsEmpty() ? std::u16string() : GetLinkTarget(address, true);
-    page_ = address;
-    folder_ = address.GetParent();
+    base_ = CUri(doc_loader_->GetBase());
+    folder_ = base_.GetParent();
 }
 
 template<class Object, class Make>

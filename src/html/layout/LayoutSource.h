@@ -28,7 +28,7 @@ public:
     CUri Resolve(std::u16string_view reference) const
     {
         // "?page=2" asks the same page for something else.
-        const CUri& base = reference.starts_with(u'?') ? page_ : folder_;
+        const CUri& base = reference.starts_with(u'?') ? base_ : folder_;
         return CUri(reference, base.IsEmpty() ? nullptr : &base);
     }
 
@@ -47,7 +47,7 @@ private:
     IDocLoader* doc_loader_ = nullptr;
     std::u16string id_;
     std::u16string path_;
-    CUri page_, folder_;
+    CUri base_, folder_;
 };
 
 /// One text for each place, however its address is written: links find their pages by it.

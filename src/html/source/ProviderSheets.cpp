@@ -10,11 +10,11 @@ namespace QV::XHTML {
 
 namespace {
 
-/// References of the page count from here; an empty one for sources that have no places.
-CUri GetDocumentFolder(ILoadProvider* loader)
+/// References of the page count from here; empty for sources that have no places.
+std::u16string GetBase(ILoadProvider* loader)
 {
     const auto* document = dynamic_cast<IDocLoader*>(loader);
-    return document ? CUri(document->GetDocumentPath()).GetParent() : CUri();
+    return document ? document->GetBase() : std::u16string();
 }
 
 } // namespace
@@ -56,7 +56,7 @@ bool CXHTMLProvider::MayHavePositions(const XML::Node& root) const
 
 void CXHTMLProvider::ReadHead(ILoadProvider* loader, std::u16string& title)
 {
-    const CUri folder = GetDocumentFolder(loader);
+    const CUri folder = CUri(GetBase(loader)).GetParent();
     bool is_title = false;
     while (const EntityPtr entity = NextEntity()) {
         switch (entity->GetElementKind()) {
@@ -79,9 +79,8 @@ void CXHTMLProvider::ReadHead(ILoadProvider* loader, std::u16string& title)
 void CXHTMLProvider::AddStyleElement(CEntity& element, ILoadProvider* loader)
 {
     if (!CSS::IsForPages(element.GetAttribute(u"media"))) return;
-    const auto* document = dynamic_cast<IDocLoader*>(loader);
-    const std::u16string page = document ? document->GetDocumentPath() : std::u16string();
-    AddSheet(MakeRef<CSS::CStylesheet>(ToUtf8(element.GetText()), page), CUri(page).GetParent(), loader);
+    const std::u16string base = GetBase(loader);
+    AddSheet(MakeRef<CSS::CStylesheet>(ToUtf8(element.GetText()), base), CUri(base).GetParent(), loader);
 }
 
 void CXHTMLProvider::AddSheet(const ISmartPtr<CSS::CStylesheet>& sheet, const CUri& folder, ILoadProvider* loader)

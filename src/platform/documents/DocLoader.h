@@ -28,8 +28,7 @@ protected:
 /// A loader that also knows which document is being laid out.
 class IDocLoader : public ILoadProvider {
 public:
-    /// An address without a fragment: what means something there, such as "#", is escaped in names. Relative references
-    /// count from its folder.
+    /// An address without a fragment: what means something there, such as "#", is escaped in names.
     virtual std::u16string GetDocumentPath() const = 0;
     /// What its source calls the document; may be empty.
     virtual std::u16string GetDocumentId() const = 0;
@@ -37,6 +36,8 @@ public:
     virtual bool IsLocalLink(std::u16string_view path) = 0;
     /// Asked before each further page; false ends the layout there.
     virtual bool Continue(std::uint32_t page_count) = 0;
+    /// Relative references count from the folder of this address. Pages may name another one than their own.
+    virtual std::u16string GetBase() const { return GetDocumentPath(); }
 
 protected:
     ~IDocLoader() = default;

@@ -89,8 +89,10 @@ TEST_F(Http, GetsResources)
         ASSERT_TRUE(OS::HttpRequest(resource, nobody, false, false));
         EXPECT_EQ(ReadAll(*resource.body), text);
     }
-    OS::SWebResource guessed{u"ftp.localhost" + address_.substr(address_.find(u':')) + u"/page", u"", nullptr};
-    EXPECT_TRUE(OS::HttpRequest(guessed, nobody, false, false));
+    for (const std::u16string host : {u"ftp.localhost", u"bücher.localhost"}) {
+        OS::SWebResource guessed{host + address_.substr(address_.find(u':')) + u"/page", u"", nullptr};
+        EXPECT_TRUE(OS::HttpRequest(guessed, nobody, false, false)) << ToUtf8(host);
+    }
     OS::SWebResource headers{At(u"/page"), u"", nullptr};
     ASSERT_TRUE(OS::HttpRequest(headers, nobody, true, false));
     EXPECT_FALSE(headers.body);
