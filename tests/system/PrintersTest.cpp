@@ -1,0 +1,91 @@
+#include "system/Printers.h"
+
+#include "TestTools.h"
+
+#include <gtest/gtest.h>
+
+using namespace QV;
+
+namespace {
+
+/// A print server of our own. Its printer takes labels, for which its driver has names of its own.
+class CPrintServer {
+public:
+    CPrintServer()
+    {
+        EXPECT_TRUE(folder_.Run("mkdir ppd tmp")) << folder_.output;
+        const std::string path = folder_ / "";
+        folder_.Write("cupsd.conf", "Browsing No\nListen " + (folder_ / "socket"));
+        folder_.Write("files.conf", "ServerRoot " + path + "\nCacheDir " + path + "\nStateDir " + path +
+                                        "\nRequestRoot " + path + "tmp\nTempDir " + path + "tmp\nErrorLog " + path +
+                                        "log\nAccessLog " + path + "log\nPageLog " + path + "log\n");
+        folder_.Write("printers.conf", "<Printer labels>\nDeviceURI ipp://127.0.0.1:9/\n</Printer>\n");
+        folder_.Write("ppd/labels.ppd", driver);
+        EXPECT_TRUE(folder_.Run("{ /usr/sbin/cupsd -f -c $PWD/cupsd.conf -s $PWD/files.conf >log 2>&1 & } && "
+                                "echo $! >number; for i in $(seq 500); do [ -S socket ] && break; sleep .02; done; "
+                                "[ -S socket ]"))
+            << folder_.Read("log");
+        ::setenv("CUPS_SERVER", (folder_ / "socket").c_str(), 1);
+        ::setenv("CUPS_SERVERROOT", path.c_str(), 1);
+    }
+    ~CPrintServer()
+    {
+        folder_.Run("kill $(cat number)");
+        ::unsetenv("CUPS_SERVER");
+        ::unsetenv("CUPS_SERVERROOT");
+    }
+
+private:
+    static constexpr char driver[] = R"driver(*PPD-Adobe: "4.3"
+*FormatVersion: "4.3"
+*FileVersion: "1.0"
+*LanguageVersion: English
+*LanguageEncoding: ISOLatin1
+*Manufacturer: "Velantro"
+*ModelName: "Labels"
+*ShortNickName: "Labels"
+*NickName: "Labels"
+*PCFileName: "LABELS.PPD"
+*Product: "(Labels)"
+*PSVersion: "(3010.000) 0"
+*ColorDevice: False
+*DefaultColorSpace: Gray
+*OpenUI *PageSize/Size: PickOne
+*OrderDependency: 10 AnySetup *PageSize
+*DefaultPageSize: w81h252
+*PageSize w54h144/Return address: ""
+*PageSize w81h252/Address: ""
+*PageSize w153h198/Shipping: ""
+*CloseUI: *PageSize
+*OpenUI *PageRegion/Size: PickOne
+*OrderDependency: 10 AnySetup *PageRegion
+*DefaultPageRegion: w81h252
+*PageRegion w54h144/Return address: ""
+*PageRegion w81h252/Address: ""
+*PageRegion w153h198/Shipping: ""
+*CloseUI: *PageRegion
+*DefaultImageableArea: w81h252
+*ImageableArea w54h144: "2 2 52 142"
+*ImageableArea w81h252: "2 2 79 250"
+*ImageableArea w153h198: "2 2 151 196"
+*DefaultPaperDimension: w81h252
+*PaperDimension w54h144: "54 144"
+*PaperDimension w81h252: "81 252"
+*PaperDimension w153h198: "153 198"
+)driver";
+    Tools::CTempFolder folder_;
+};
+
+} // namespace
+
+TEST(Printers, PapersHaveTheNamesThatDriversGiveThem)
+{
+    const CPrintServer server;
+    for (const auto& [settings, width, height] :
+         {std::tuple("", 81, 252), {"PageSize=w54h144", 54, 144}, {"media=w153h198", 153, 198}}) {
+        const auto printer = OS::GetPrinterInfo("labels", settings);
+        ASSERT_TRUE(printer) << settings;
+        EXPECT_NEAR(printer->paper.width * 72 / printer->resolution, width, 1) << settings;
+        EXPECT_NEAR(printer->paper.height * 72 / printer->resolution, height, 1) << settings;
+    }
+}
