@@ -185,12 +185,12 @@ void CGDIPlusImage::ReadMetafile(CDataCursor cursor, Metafile::CImport& import)
     const CRecordData file = cursor.TakeSizedPart();
     if (kind == OldKind || kind == OldPlaceableKind) return import.ReportLoss(PDF::MetafileFlag::RefuseOldMetafiles);
     const ISmartPtr<PDF::IXOFormEx> form = import.Run(file, 0);
-    // The frame in pixels of the device that the metafile was made on.
+    // The frame in pixels of the device that the metafile was made on, with the last one.
     const qv_point device = file.GetPoint<std::int32_t>(72), millimeters = file.GetPoint<std::int32_t>(80);
     const qv_point from = file.GetPoint<std::int32_t>(24), to = file.GetPoint<std::int32_t>(32);
     const qv_point scale(device.x / millimeters.x / 100, device.y / millimeters.y / 100);
     const double x = std::trunc(from.x * scale.x), y = std::trunc(from.y * scale.y);
-    qv_rect& frame = image_->frame = {x, y, std::trunc(to.x * scale.x - x), std::trunc(to.y * scale.y - y)};
+    qv_rect& frame = image_->frame = {x, y, std::round(to.x * scale.x - x) + 1, std::round(to.y * scale.y - y) + 1};
     const qv_rect box = form->GetBBox();
     const double width = frame.width / box.width, height = frame.height / box.height;
     image_->matrix = {width, 0, 0, -height, frame.x - box.x * width, frame.GetMaxY() + box.y * height};

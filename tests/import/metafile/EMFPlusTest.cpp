@@ -140,6 +140,13 @@ TEST(EMFPlus, TextsFitIntoTheirBoxesInOtherFonts)
     EXPECT_TRUE(IsShown(drawing, {45, 65}));
 }
 
+TEST(EMFPlus, LettersWithPlacesStayThere)
+{
+    CMetafile file = MakeText(u"Arial", u" ", 50, 50);
+    file.Plus(0x4036, IsColor, Pack(OpaqueRed, 1, 0, 3, u'א', u'█', u'ב', 70.f, 50.f, 40.f, 50.f, 10.f, 50.f));
+    EXPECT_EQ(CImportedMetafile(file).GetPixels({{15, 52}, {45, 52}, {75, 52}}), "FFFFFF FF0000 FFFFFF");
+}
+
 TEST(EMFPlus, NoLineBeginsWithAFullStop)
 {
     CImportedMetafile drawing(MakeText(u"MS Mincho", u"東京。", 45, 80));
@@ -181,6 +188,19 @@ TEST(EMFPlus, ObjectsComeInPieces)
     file.Plus(0x4008, 0x8000 | Image, Pack(total) + image.substr(20));
     file.Plus(0x401A, 0, Pack(1, 2, 0.f, 0.f, 2.f, 1.f, 0.f, 0.f, 100.f, 100.f));
     EXPECT_EQ(CImportedMetafile(file).GetPixels({{10, 50}, {90, 50}}), "FF0000 00FF00");
+}
+
+TEST(EMFPlus, WholeMetafilesAreNoTiles)
+{
+    const std::string inner = CMetafile().Brush(0x0000FF).Add(43, 0, 0, 100, 100).Add(14, 0, 0, 20).Get();
+    CMetafile file = Begin();
+    file.Plus(0x4008, Image, Pack(Version, 2, 4, std::uint32_t(inner.size())) + inner);
+    file.Plus(0x4008, 0x0801, Pack(Version, 0, 0, 0, 0, 0));
+    // Its frame has 99 pixels and the last one.
+    file.Plus(0x401A, 0, Pack(1, 2, 0.f, 0.f, 100.f, 100.f, 0.f, 0.f, 50.f, 50.f));
+    CImportedMetafile drawing(file);
+    EXPECT_EQ(drawing.GetPixels({{48, 48}, {52, 52}}), "FF0000 FFFFFF");
+    EXPECT_EQ(drawing.GetContent().find("/Pattern"), std::string::npos);
 }
 
 TEST(EMFPlus, PalettesMayHaveClearColours)

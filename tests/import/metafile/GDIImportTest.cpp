@@ -27,6 +27,16 @@ TEST(GDIImport, HasTheSizeThatTheHeaderSays)
     EXPECT_NEAR(box.GetMaxY(), 721, 1e-6);
 }
 
+TEST(GDIImport, PicturesMayBeTheirOwnDevice)
+{
+    // 10 by 9 millimetres, as such programs round them; by their frame these are 9.6 each way.
+    std::string file = CMetafile().Add(14, 0, 0, 20).Get();
+    file.replace(24, 16, Pack(0, 0, 960, 960)).replace(72, 16, Pack(100, 100, 10, 9));
+    const qv_rect box = CImportedMetafile(file).GetForm().GetBBox();
+    EXPECT_NEAR(box.width, 27.5, 0.1);
+    EXPECT_NEAR(box.height, 27.5, 0.1);
+}
+
 TEST(GDIImport, StatesAreSavedAndUnitsFollowed)
 {
     CMetafile file;

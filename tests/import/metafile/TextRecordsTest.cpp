@@ -111,6 +111,26 @@ TEST(TextRecords, StandWhereTheAlignmentAndTheAdvancesSay)
     EXPECT_NEAR(find(baseline, 900, "yMax"), 50.5, 1);
 }
 
+TEST(TextRecords, ReadTheWayThatTheirFileSays)
+{
+    constexpr std::uint32_t baseline = 24, from_right = 0x100;
+    const struct {
+        std::uint32_t layout, align;
+        const char16_t* text;
+        bool is_block_left;
+    } cases[] = {{0, 0, u"א█", false}, {0, from_right, u"א█", true}, {1, 0, u"l█", false}};
+    for (const auto& [layout, align, text, is_block_left] : cases) {
+        CMetafile file;
+        SelectFont(file.Add(115, layout), {.height = -20}).Add(22, baseline | align);
+        // Layouts from right to left count from the right edge of the device.
+        file.AddBytes(ExtTextOutW, MakeWideText(text, layout ? 720 - 44 : 10, 50, {20, 20}));
+        // No letter reaches below the line.
+        EXPECT_EQ(CImportedMetafile(file).GetPixels({{15, 51}, {34, 51}}),
+                  is_block_left ? "000000 FFFFFF" : "FFFFFF 000000")
+            << layout << ' ' << align;
+    }
+}
+
 TEST(TextRecords, OtherFontsKeepToTheRoomOfTheNamedOne)
 {
     CMetafile file;
