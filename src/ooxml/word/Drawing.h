@@ -1,7 +1,7 @@
 // Pictures in a text: what they show, and where they stand.
 #pragma once
 
-#include "base/Geometry.h"
+#include "base/Matrix.h"
 #include "ooxml/word/PropertyValues.h"
 
 namespace QV::OOXML {
@@ -94,6 +94,15 @@ struct CDrawing {
     WrapText wrap_text = WrapText::BothSides;
     SEdges wrap_distances;
     std::vector<qv_point> wrap_polygon;
+
+    /// The room that it takes when it is turned around its middle, counted from the corner of the upright one.
+    qv_rect GetTurnedArea() const
+    {
+        const qv_point middle(extent.width / 2, extent.height / 2);
+        qv_rect area(-middle.x, -middle.y, extent.width, extent.height);
+        if (graphic) area.Transform(qv_matrix::Rotation(graphic->rotation));
+        return {area.x + middle.x, area.y + middle.y, area.width, area.height};
+    }
 };
 
 } // namespace Word

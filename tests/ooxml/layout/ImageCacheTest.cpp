@@ -73,3 +73,17 @@ TEST_F(OfficePictures, WhatIsCutOffLeavesRoomForTheRest)
     graphic.part = "lost.bmp";
     EXPECT_EQ(Show(graphic, frame), "------");
 }
+
+TEST_F(OfficePictures, MayBeMirroredAndWashedOut)
+{
+    OOXML::Drawing::CGraphicData graphic{
+        .kind = OOXML::Drawing::GraphicKind::Picture, .part = "a.bmp", .crop = {}, .rect = {}};
+    graphic.is_flipped_across = true;
+    EXPECT_EQ(Show(graphic, {10, 10, 40, 40}), "-wbgr-");
+    graphic.rotation = 90;
+    graphic.is_flipped_across = false;
+    graphic.is_flipped_down = true;
+    EXPECT_EQ(Show(graphic, {10, 10, 40, 40}, true), "-rgbw-") << "mirrored before it is turned";
+    graphic.opacity = 0.3;
+    EXPECT_EQ(Show(graphic, {10, 10, 40, 40}, true), "------");
+}

@@ -1,4 +1,5 @@
 #include "ooxml/layout/Attributes.h"
+#include "ooxml/layout/FloatingObjects.h"
 #include "ooxml/layout/WordPages.h"
 #include "platform/documents/LinkHotSpot.h"
 
@@ -262,6 +263,18 @@ TEST(WordLayouter, TextStandsBesidePicturesAndNotBelowThem)
     EXPECT_GT(letters, 2100u);
 }
 
+TEST(WordLayouter, TextLeavesRoomForTurnedPictures)
+{
+    using namespace OOXML;
+    Word::CDrawing drawing;
+    drawing.extent = {100, 20};
+    drawing.wrap_type = Word::WrapType::Square;
+    drawing.graphic.emplace().rotation = 90;
+    const std::optional<qv_rect> room = GetWrapExclusion(drawing, {200, 200}, 600);
+    ASSERT_TRUE(room);
+    EXPECT_TRUE(room->IsEqual({240, 160, 20, 100}, 0.01));
+}
+
 TEST(WordLayouter, PicturesMoveTextOfEarlierColumns)
 {
     std::string body;
@@ -412,6 +425,7 @@ TEST(WordLayouter, IndentsInLettersCountAlone)
     EXPECT_NEAR(get_indent("w:firstLineChars=\"200\" w:firstLine=\"480\""), 24, 0.01);
     EXPECT_NEAR(get_indent("w:firstLineChars=\"200\""), 28, 0.01);
     EXPECT_NEAR(get_indent("w:leftChars=\"300\" w:hangingChars=\"100\""), 28, 0.01);
+    EXPECT_NEAR(get_indent("w:left=\"-400\" w:firstLine=\"600\""), 10, 0.01);
 }
 
 TEST(WordLayouter, TablesStandBelowPicturesWithTheirIndent)
@@ -465,6 +479,21 @@ TEST(WordLayouter, PicturesAreCutAtTheirCell)
     const auto pixels = page->ConvertTo(Graphics::PixelBGRA32);
     EXPECT_LT(pixels->GetRow(90)[165 * 4], 10);
     EXPECT_GT(pixels->GetRow(90)[180 * 4], 250);
+}
+
+TEST(WordLayouter, ShadingsLeaveTheLinesAroundThem)
+{
+    std::string lines;
+    for (const std::string side : {"top", "left", "bottom", "right"})
+        lines += "<w:" + side + " w:val=\"single\" w:sz=\"8\" w:space=\"4\" w:color=\"FF0000\"/>";
+    const CPages pages(MakeWordFile(
+        MakeStyled("<w:pBdr>" + lines + "</w:pBdr><w:shd w:val=\"clear\" w:fill=\"00FF00\"/>", Write("a"))));
+    const auto page = pages.GetPages().RenderPages({ColorKind::RGB, {1, 1, 1}}, 72, 0, 0);
+    const auto pixels = page->ConvertTo(Graphics::PixelBGRA32);
+    const std::uint8_t* row = pixels->GetRow(80);
+    std::size_t count = 0;
+    for (std::uint32_t x = 0; x < 612; ++x) count += row[x * 4 + 2] > 200 && row[x * 4 + 1] < 50;
+    EXPECT_EQ(count, 2u);
 }
 
 TEST(WordLayouter, GroupsShowAllTheirPictures)

@@ -285,10 +285,32 @@ TEST_F(WordReader, PlacesOfDrawingsMayHaveAlternatives)
     EXPECT_EQ(drawing->offset.x, 10);
 }
 
+TEST_F(WordReader, PicturesLookAsTheirFileSays)
+{
+    // 100 by 20 points in the line, and upright.
+    Open(Tools::MakeWordFile(
+        "<w:p>" +
+        MakeRun("<w:drawing><wp:inline><wp:extent cx=\"1270000\" cy=\"254000\"/><a:graphic><a:graphicData uri=\""
+                "http://schemas.openxmlformats.org/drawingml/2006/picture\"><pic:pic><pic:blipFill><a:blip>"
+                "<a:lum bright=\"70000\" contrast=\"-70000\"/></a:blip></pic:blipFill><pic:spPr>"
+                "<a:xfrm rot=\"5400000\" flipH=\"1\"/></pic:spPr></pic:pic></a:graphicData></a:graphic></wp:inline>"
+                "</w:drawing>") +
+        "</w:p>"));
+    const CEntity entity = reader->GetNextEntity();
+    const auto& drawing = std::get<std::shared_ptr<const CDrawing>>(entity.paragraph->content.at(0).content);
+    EXPECT_TRUE(drawing->graphic->is_flipped_across);
+    EXPECT_FALSE(drawing->graphic->is_flipped_down);
+    EXPECT_NEAR(drawing->graphic->opacity, 0.3, 0.001);
+    EXPECT_NEAR(drawing->effect_extent.top, 40, 0.001) << "where it reaches out";
+    EXPECT_NEAR(drawing->effect_extent.left, 0, 0.001);
+}
+
 TEST_F(WordReader, OlderPicturesAreThere)
 {
     const auto shape = [](const std::string& style) {
-        return "<v:shape style=\"" + style + "width:1in;height:36pt\"><v:imagedata r:id=\"p\"/></v:shape>";
+        return "<v:shape style=\"" + style +
+               "width:1in;height:36pt\"><v:imagedata r:id=\"p\" gain=\"19661f\" "
+               "blacklevel=\"22938f\"/></v:shape>";
     };
     Tools::COfficeFile file =
         Tools::MakeWordFile("<w:p>" +
@@ -306,6 +328,7 @@ TEST_F(WordReader, OlderPicturesAreThere)
     EXPECT_TRUE(get(0)->is_inline);
     EXPECT_EQ(get(0)->extent.width, 72);
     EXPECT_EQ(get(0)->graphic->part, "word/media/old.png");
+    EXPECT_NEAR(get(0)->graphic->opacity, 0.3, 0.001) << "a watermark";
     EXPECT_FALSE(get(1)->is_inline);
     EXPECT_EQ(get(1)->offset.x, 10);
     EXPECT_EQ(get(1)->wrap_type, WrapType::BehindText);
