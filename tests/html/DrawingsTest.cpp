@@ -25,6 +25,11 @@ TEST(DrawingsInPages, LookAsThePageSays)
         {"<svg style='display:none'><symbol id=i viewBox='0 0 1 1'><path d='M0 0H1V1H0'/></symbol></svg>"
          "<svg width=50 height=50 fill=red><use href='#i'/></svg>",
          red},
+        {"<svg style='display:none'><symbol id=i viewBox='0 0 1 1'><path d='M0 0H1V1H0'/></symbol></svg>"
+         "<svg style='width:50px;height:50px' fill=red><use href='#i'/></svg>",
+         red},
+        // The size is no scale.
+        {"<svg style='width:100px;height:100px'><rect width=20 height=20 /></svg>", "white"},
     };
     for (const auto& [content, color] : cases) {
         const auto document = CApp::Instance().GetFactory().CreateRichTextDocument();

@@ -88,7 +88,7 @@ TEST_F(ImportProviderTest, ManualsComeWholeAndPasswordsStayWithTheirServer)
 TEST_F(ImportProviderTest, FilesMayHaveNamesThatMeanSomethingInAddresses)
 {
     ASSERT_TRUE(folder.Run(
-        "mkdir 'a#b' 'a#b/sub' && cd 'a#b' && echo '<link rel=stylesheet href=\" s.css?v=1\"><a href=\" "
+        "mkdir 'a#b ü' 'a#b ü/sub' && cd 'a#b ü' && echo '<link rel=stylesheet href=\" s.css?v=1\"><a href=\" "
         "sub/100%25.html#x \">1</a> <img src=\"p.png?v=3 \"> <a href=missing.html>2</a> <a href=notes.txt>3</a> <a "
         "href=?x>4</a>' "
         ">'C#' && echo 'a::after {content: \"end\"}' >s.css && echo Notes >notes.txt && echo '<p id=x>There' "
@@ -97,7 +97,7 @@ TEST_F(ImportProviderTest, FilesMayHaveNamesThatMeanSomethingInAddresses)
     IImportProvider& provider = GetProvider();
     provider.SetMaxDepth(1);
     provider.SetAcceptedKinds(15);
-    provider.ImportFile(FromUtf8(folder / "a#b/C#"));
+    provider.ImportFile(FromUtf8(folder / "a#b ü/C#"));
     document->ResolveLinks();
     ASSERT_EQ(document->GetPageCount(), 3u);
     EXPECT_EQ(GetLinkPages(0), "2030");
