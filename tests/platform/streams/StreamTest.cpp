@@ -7,6 +7,7 @@
 
 #include "TestTools.h"
 
+#include <grp.h>
 #include <random>
 #include <sys/stat.h>
 #include <unistd.h>
@@ -330,6 +331,30 @@ TEST(Files, SavingReplacesWholeOrNotAtAll)
     ASSERT_EQ(stat(OS::ToSystemPath(name).c_str(), &status), 0);
     EXPECT_EQ(status.st_mode & 0777, 0640u);
     files.DeleteFile(name);
+}
+
+TEST(Files, WhatAColleagueSavesStaysWithTheGroup)
+{
+    if (geteuid() != 0) GTEST_SKIP() << "only the administrator can become somebody else";
+    constexpr gid_t team = 2000;
+    constexpr uid_t ada = 2001, ben = 2002;
+    const CTempFolder folder;
+    const std::string file = folder.Write("plan", "first");
+    ASSERT_EQ(chown((folder / "").c_str(), ada, team), 0);
+    ASSERT_EQ(chmod((folder / "").c_str(), 0770), 0);
+    ASSERT_EQ(chown(file.c_str(), ada, team), 0);
+    ASSERT_EQ(chmod(file.c_str(), 0660), 0);
+    const auto save_as_ben = [&] {
+        if (setgroups(1, &team) != 0 || setgid(ben) != 0 || setuid(ben) != 0) _exit(1);
+        OS::SaveToFile(FromUtf8(file), [](const StreamPtr& stream) { stream->Write("second", 6); });
+        _exit(0);
+    };
+    ASSERT_EXIT(save_as_ben(), testing::ExitedWithCode(0), "");
+    struct stat status;
+    ASSERT_EQ(stat(file.c_str(), &status), 0);
+    EXPECT_EQ(status.st_uid, ben);
+    EXPECT_EQ(status.st_gid, team);
+    EXPECT_EQ(status.st_mode & 0777, 0660u);
 }
 
 TEST(ClusterHeap, DestroysInOrderOfCreation)
