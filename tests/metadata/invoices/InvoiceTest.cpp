@@ -274,6 +274,24 @@ TEST(Invoice, RefusesWhatDoesNotBelongThere)
     EXPECT_EQ(invoice.GetInvoice(), nullptr);
 }
 
+TEST(Invoice, NumbersKeepUnitsThatWeDontKnow)
+{
+    CInvoiceStream written, read;
+    Build(written);
+    const std::string unit = "unitCode=\"MON\">", currency = "currencyID=\"XCG\">";
+    std::string text = Save(written);
+    const std::pair<std::string, std::string> changes[] = {{"unitCode=\"C62\">222.2222", unit + "1"},
+                                                           {"currencyID=\"CHF\">0.0045", currency + "1"}};
+    for (const auto& [old, other] : changes) text.replace(text.find(old), old.size(), other);
+    read.Load(Tools::MakeStream(text));
+    ITradeLineItem* line = read.GetTradeTransaction(false)->GetLineItem(0, false);
+    line->GetTradeDelivery(false)->GetBilledQuantity(false)->SetValue(12);
+    line->GetTradeAgreement(false)->GetNetPriceProductTradePrice(0, false)->GetChargeAmount(false)->SetValue(5);
+    text = Save(read);
+    EXPECT_NE(text.find(unit + "12.0000"), std::string::npos) << text;
+    EXPECT_NE(text.find(currency + "5.00"), std::string::npos) << text;
+}
+
 // The week's year is not always the date's.
 TEST(Invoice, DatesInTheirFormats)
 {
