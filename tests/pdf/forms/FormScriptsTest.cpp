@@ -191,6 +191,17 @@ TEST_F(FormScripts, KeepTotalsRight)
     EXPECT_EQ(GetText(u"total").GetValue(), u"20000");
 }
 
+TEST_F(FormScripts, AddUpWhatOtherProgramsFilledIn)
+{
+    const std::string keystroke = MakeScript("K", "AFNumber_Keystroke\\(2, 0, 0, 0, \"\", true\\)");
+    Load("/Fields[5 0 R 6 0 R 7 0 R 8 0 R]/CO[5 0 R]",
+         {MakeField("total", MakeScript("C", "AFSimple_Calculate\\('SUM', ['price', 'fee', 'tip']\\);")),
+          MakeField("price", keystroke, "/V(1,250.00)"), MakeField("fee", keystroke, "/V(12,000)"),
+          MakeField("tip", keystroke)});
+    GetText(u"tip").SetValue(u"800");
+    EXPECT_EQ(GetText(u"total").GetValue(), u"14050");
+}
+
 TEST_F(FormScripts, CheckAndShowWhatIsTyped)
 {
     Load("/Fields[5 0 R 6 0 R]",

@@ -173,6 +173,8 @@ TEST_F(XFAForms, KeepTimesOfDay)
         EXPECT_EQ(field->GetValue(), FromUtf8(row.typed));
         EXPECT_NE(ReadPacket(0).find("<t>" + std::string(row.typed_stored) + "</t>"), std::string::npos);
     }
+    // Without a picture the field's own language counts.
+    EXPECT_EQ(LoadField("<ui><dateTimeEdit/></ui>", "2024-01-31", "de_DE")->GetValue(), u"31.01.2024");
 }
 
 TEST_F(XFAForms, SayThatAValueIsMissing)
