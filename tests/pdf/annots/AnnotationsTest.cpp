@@ -342,9 +342,9 @@ TEST(Annotations, ThatManyPagesListBelongToEachAlone)
     // The second page has one of its own and one of the first page's.
     for (const std::string second : {"7 0 R", "8 0 R 7 0 R"}) {
         const std::string others = page + second.substr(0, 5) + "]>>";
-        const ISmartPtr<CDoc> document = Tools::LoadPDF(Tools::MakePDF(
-            {"<</Type/Catalog/Pages 2 0 R>>", "<</Type/Pages/Count 4/Kids[3 0 R 4 0 R 5 0 R 6 0 R]>>",
-             page + "7 0 R]>>", page + second + "]>>", others, others, square, square}));
+        const ISmartPtr<CDoc> document = Tools::LoadPDF(
+            Tools::MakePDF({"<</Type/Catalog/Pages 2 0 R>>", "<</Type/Pages/Count 4/Kids[3 0 R 4 0 R 5 0 R 6 0 R]>>",
+                            page + "7 0 R]>>", page + second + "]>>", others, others, square, square}));
         const auto pages = document->GetPages();
         for (std::uint32_t changed = 0; changed < 4; ++changed) {
             pages->GetPage(changed)->GetAnnots()->GetItem(0)->SetContents(u"new");
