@@ -1,4 +1,5 @@
 // What a document does through its pages: searching, printing, and taking pages of others.
+#include "base/Unicode.h"
 #include "graphics/printing/PrintProvider.h"
 #include "pdf/content/links/OutlineSearch.h"
 #include "pdf/core/Doc.h"
@@ -96,6 +97,28 @@ TEST(DocumentServices, ReplacesWhatWasFound)
     for (count = 0; search->FindNext(nullptr) && search->GetPage() == 0; ++count)
         EXPECT_TRUE(search->ReplaceCurrent(u"\u00DF", 0));
     EXPECT_EQ(count, 3);
+}
+
+TEST(DocumentServices, FindsWhatPeopleRead)
+{
+    // A scan with its recognised text, a word on a hidden layer, and one that is drawn from left to right.
+    const ISmartPtr<CDoc> document = Tools::LoadPDF(Tools::MakePDF(
+        {"<</Type/Catalog/Pages 2 0 R/OCProperties<</OCGs[5 0 R]/D<</OFF[5 0 R]>>>>>>",
+         "<</Type/Pages/Count 1/Kids[3 0 R]>>",
+         "<</Type/Page/Parent 2 0 R/MediaBox[0 0 400 400]/Contents 4 0 R/Resources<</Properties<</L 5 0 R>>"
+         "/Font<</F 6 0 R>>>>>>",
+         Tools::MakeStreamObject("", "BT /F 10 Tf 3 Tr 20 90 Td (scan) Tj 0 Tr 0 -20 Td (\\002\\001) Tj "
+                                     "/OC/L BDC 0 -20 Td (layer) Tj EMC ET"),
+         "<</Type/OCG/Name(L)>>",
+         "<</Type/Font/Subtype/Type1/BaseFont/Courier/Encoding<</Differences[1/afii57664/afii57665]>>>>"}));
+    const ISmartPtr<ISearchProvider> search = document->CreateSearchProvider();
+    for (const auto& [term, is_found] : {std::pair(u"scan", true), {u"\u05D0\u05D1", true}, {u"layer", false}}) {
+        search->Start(term, 0, 0);
+        EXPECT_EQ(search->FindNext(nullptr), is_found) << ToUtf8(term);
+    }
+    search->Start(u"scan", 0, 0);
+    ASSERT_TRUE(search->FindNext(nullptr));
+    EXPECT_FALSE(search->ReplaceCurrent(u"new", 0)) << "the picture would go on showing the old word";
 }
 
 TEST(DocumentServices, PrintRanges)
