@@ -87,6 +87,8 @@ private:
     /// The border runs through this.
     double joined_space_ = 0;
     BorderPtr top_, bottom_;
+    /// The line above it is drawn by the block that it goes on from.
+    bool is_joined_ = false;
     std::vector<CTextLine> lines_;
 };
 

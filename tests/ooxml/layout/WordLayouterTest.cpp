@@ -484,16 +484,22 @@ TEST(WordLayouter, PicturesAreCutAtTheirCell)
 TEST(WordLayouter, ShadingsLeaveTheLinesAroundThem)
 {
     std::string lines;
-    for (const std::string side : {"top", "left", "bottom", "right"})
+    for (const std::string side : {"top", "left", "bottom", "right", "between"})
         lines += "<w:" + side + " w:val=\"single\" w:sz=\"8\" w:space=\"4\" w:color=\"FF0000\"/>";
-    const CPages pages(MakeWordFile(
-        MakeStyled("<w:pBdr>" + lines + "</w:pBdr><w:shd w:val=\"clear\" w:fill=\"00FF00\"/>", Write("a"))));
+    const std::string paragraph =
+        MakeStyled("<w:pBdr>" + lines + "</w:pBdr><w:shd w:val=\"clear\" w:fill=\"00FF00\"/>", Write("a"));
+    const CPages pages(MakeWordFile(paragraph + paragraph));
     const auto page = pages.GetPages().RenderPages({ColorKind::RGB, {1, 1, 1}}, 72, 0, 0);
     const auto pixels = page->ConvertTo(Graphics::PixelBGRA32);
-    const std::uint8_t* row = pixels->GetRow(80);
-    std::size_t count = 0;
-    for (std::uint32_t x = 0; x < 612; ++x) count += row[x * 4 + 2] > 200 && row[x * 4 + 1] < 50;
-    EXPECT_EQ(count, 2u);
+    const auto is_red = [&](std::uint32_t x, std::uint32_t y) {
+        const std::uint8_t* pixel = pixels->GetRow(y) + x * 4;
+        return pixel[2] > 200 && pixel[1] < 50;
+    };
+    std::size_t across = 0, down = 0;
+    for (std::uint32_t x = 0; x < 612; ++x) across += is_red(x, 80);
+    for (std::uint32_t y = 0; y < 792; ++y) down += is_red(300, y);
+    EXPECT_EQ(across, 2u);
+    EXPECT_EQ(down, 3u) << "one line between two paragraphs";
 }
 
 TEST(WordLayouter, GroupsShowAllTheirPictures)
