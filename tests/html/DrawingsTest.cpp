@@ -30,6 +30,9 @@ TEST(DrawingsInPages, LookAsThePageSays)
          red},
         // The size is no scale.
         {"<svg style='width:100px;height:100px'><rect width=20 height=20 /></svg>", "white"},
+        {"<svg style='height:auto' width=50 height=10><rect width=1 height=1 /></svg><br>"
+         "<svg width=50 height=50><rect width=50 height=50 fill=red /></svg>",
+         red},
     };
     for (const auto& [content, color] : cases) {
         const auto document = CApp::Instance().GetFactory().CreateRichTextDocument();
