@@ -76,6 +76,13 @@ bool IsTimeStampField(IDictionary* field)
     return true;
 }
 
+/// Whether programs may draw it with the font and colour that the form has for all.
+bool NeedsDefaults(const IDictionary& object)
+{
+    if (object.GetRaw("FT")) return object.GetNameValue("FT") != "Sig";
+    return object.GetNameValue("Subtype") == "FreeText" && !object.GetRaw("AP");
+}
+
 /// Walks through both states side by side, from the catalog and "Info" to everything that they lead to.
 class CComparison {
 public:
@@ -93,7 +100,7 @@ public:
             pending_.pop_back();
             if (!steps_.TryTake() || !HasSameContent(*before, *after)) return false;
         }
-        return true;
+        return !has_new_defaults_ || !needs_defaults_;
     }
 
 private:
@@ -115,6 +122,7 @@ private:
             const IArray& other = *As<IArray>(&after);
             return list->GetCount() == other.GetCount() && BeginsLike(other, *list);
         }
+        needs_defaults_ |= NeedsDefaults(*AsDictionary(&before));
         if (!HasSameEntries(*AsDictionary(&before), *AsDictionary(&after))) return false;
         IStreamObject* stream = As<IStreamObject>(&before);
         return !stream || HaveSameData(*stream, *As<IStreamObject>(&after));
@@ -146,14 +154,20 @@ private:
         if (&before == &catalog_ && is_one_of({"DSS", "Extensions", "Metadata", "Version"})) return true;
         if (&before == &info_ && is_one_of({"ModDate", "Producer"})) return true;
         if (&before == form_ && key == "SigFlags") return true;
-        const bool is_list_of_fields =
-            &before == form_ ? key == "Fields" : key == "Annots" && before.GetNameValue("Type") == "Page";
+        // Many programs add them with any field.
+        if (&before == form_ && !before.GetRaw(key) && is_one_of({"DA", "DR"})) return has_new_defaults_ = true;
+        const bool is_page = before.GetNameValue("Type") == "Page";
+        const bool is_list_of_fields = &before == form_ ? key == "Fields" : is_page && key == "Annots";
         if (is_list_of_fields) return HasOnlyMoreTimeStamps(before.GetArray(key), after.GetArray(key));
         // A field may have waited for the stamp.
         if (key == "V" && !before.Get(key) && before.GetNameValue("FT") == "Sig" &&
             IsTimeStamp(after.GetDictionary(key)))
             return true;
-        return IsSame(before.GetRaw(key), after.GetRaw(key));
+        IObject* value = before.GetRaw(key);
+        // Some programs write into a page what it has from its parents.
+        if (!value && is_page && after.Get(key) && std::ranges::count(InheritedKeys, key))
+            value = GetInheritedValue(&before, key, after.Get(key)->GetType());
+        return IsSame(value, after.GetRaw(key));
     }
 
     bool HasOnlyMoreTimeStamps(const IArray* before, const IArray* after)
@@ -168,6 +182,7 @@ private:
     IDictionary& catalog_;
     IDictionary& info_;
     IDictionary* form_;
+    bool has_new_defaults_ = false, needs_defaults_ = false;
     std::vector<Pair> pending_;
     std::set<Pair> visited_;
     CStepBudget steps_{Limits::ComparisonSteps};

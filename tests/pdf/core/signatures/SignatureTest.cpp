@@ -408,6 +408,10 @@ TEST(SignatureVerifying, CertifiedDocumentsTakeUpdatesInAllForms)
     const std::string second = "xref\n0 0\ntrailer<<" + trailer + std::to_string(body.size()) + "/XRefStm " +
                                std::to_string(table.size()) + ">>\n";
     EXPECT_EQ(Verify(finish(table + list(5, 0), second)), SignatureStatus::CertifiedExtended);
+    // Others list everything in both.
+    const std::string both = "xref\n3 1\n" + std::string(row) + "trailer<<" + signed_state + "/XRefStm " +
+                             std::to_string(body.size()) + ">>\n";
+    EXPECT_EQ(Verify(finish(body + list(3, file.size()), both)), SignatureStatus::CertifiedExtended);
     // They would go on showing another page than new ones.
     EXPECT_EQ(Verify(finish(table + list(3, file.size()), second)), SignatureStatus::Invalid);
 }
@@ -783,8 +787,14 @@ TEST_F(TimeStamps, OfDocuments)
 
 TEST_F(TimeStamps, AreAllThatAStrictCertificationAllows)
 {
-    const auto certify = [](double allowed) {
+    const auto certify = [](double allowed, const char* comment = "Text") {
         CUnsigned document(1);
+        CObjectStorage& storage = document.dom.GetObjectStorage();
+        IDictionary* pages = document.dom.GetCatalog()->GetDictionary("Pages");
+        pages->Set("Rotate", storage.MakeNumber(90));
+        IDictionary* note = storage.MakeDictionary();
+        note->Set("Subtype", storage.MakeName(comment));
+        pages->GetArray("Kids")->GetDictionary(0)->GetArray("Annots")->Add(storage.MakeReference(note));
         const auto rule = document.signatures[0]->GetReference(u"DocMDP", EntryAction::Ensure);
         rule->GetTransformParams(EntryAction::Ensure)->SetNumber(u"P", allowed);
         SetSigner(*document.signatures[0], SignatureFormat::Detached, DigestAlgorithm::SHA256);
@@ -832,6 +842,15 @@ TEST_F(TimeStamps, AreAllThatAStrictCertificationAllows)
                                         storage.MakeReference(storage.MakeStream(Tools::MakeStream("0 0 99 99 re f"))));
     };
 
+    // Other programs tell a page what its parents say, and a form how to write.
+    const auto tell = [&](double turn) {
+        return [&, turn](CDom& dom) {
+            stamp(dom);
+            get_page(dom).Set("Rotate", dom.GetObjectStorage().MakeNumber(turn));
+            dom.GetCatalog()->GetDictionary("AcroForm")->Set("DA", dom.GetObjectStorage().MakeString("/Helv 0 Tf 0 g"));
+        };
+    };
+
     // Of what the document says of itself, only that may change which every save renews.
     const auto add_proofs = [&](CDom& dom) {
         stamp(dom);
@@ -855,6 +874,9 @@ TEST_F(TimeStamps, AreAllThatAStrictCertificationAllows)
     EXPECT_EQ(Verify(change(strict, write)), SignatureStatus::Invalid);
     EXPECT_EQ(Verify(change(strict, hide)), SignatureStatus::Invalid);
     EXPECT_EQ(Verify(change(strict, paint)), SignatureStatus::Invalid);
+    EXPECT_EQ(Verify(change(strict, tell(90))), SignatureStatus::CertifiedExtended);
+    EXPECT_EQ(Verify(change(strict, tell(180))), SignatureStatus::Invalid);
+    EXPECT_EQ(Verify(change(certify(1, "FreeText"), tell(90))), SignatureStatus::Invalid) << "drawn as the form says";
     EXPECT_EQ(Verify(proved), SignatureStatus::CertifiedExtended);
     EXPECT_EQ(Verify(change(proved, add_proofs)), SignatureStatus::CertifiedExtended);
     EXPECT_EQ(Verify(change(strict, set_title)), SignatureStatus::Invalid);
