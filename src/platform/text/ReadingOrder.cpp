@@ -19,12 +19,6 @@ std::size_t FindPair(char16_t unit)
     return found == brackets.npos ? found : found / 2;
 }
 
-char16_t GetMirrored(char16_t unit)
-{
-    const std::size_t found = brackets.find(unit);
-    return found == brackets.npos ? unit : brackets[found ^ 1];
-}
-
 /// Tells most texts apart without any tables.
 bool MayRunToTheLeft(char16_t unit)
 {
@@ -186,6 +180,12 @@ void CLineReader::TurnBrackets(const std::vector<std::size_t>& places)
 }
 
 } // namespace
+
+char16_t GetMirrored(char16_t unit)
+{
+    const std::size_t found = brackets.find(unit);
+    return found == brackets.npos ? unit : brackets[found ^ 1];
+}
 
 void PutInReadingOrder(std::u16string& text, qv_quad_list* quads, std::vector<std::uint32_t>* numbers)
 {

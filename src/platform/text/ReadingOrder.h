@@ -13,6 +13,9 @@ namespace QV {
 /// unit. Units with the same number are those of one glyph, which already stand as they are read.
 void PutInReadingOrder(std::u16string& text, qv_quad_list* quads, std::vector<std::uint32_t>* numbers = nullptr);
 
+/// A bracket as it looks from right to left, which is the other one of its pair. Other characters stay as they are.
+char16_t GetMirrored(char16_t unit);
+
 /// The other way round: one line of typed text as it stands on a page.
 std::u16string PutInDisplayOrder(std::u16string_view text);
 

@@ -503,6 +503,27 @@ TEST(TextRoundTrip, TypedLettersFindRoomInLinesFromTheRight)
     }
 }
 
+TEST(TextRoundTrip, LettersStayInOrderInAnotherFont)
+{
+    // Most programs draw Arabic from left to right, others as it is read, each letter to the left of the one before.
+    for (const std::string drawn : {"[(cba)]TJ", "[(c)-10(b)10(a)]TJ", "[(a)1020(b)1040(c)]TJ"}) {
+        CTextPage page(Tools::MakePDF(
+            {"<</Type/Catalog/Pages 2 0 R>>", "<</Type/Pages/Count 1/Kids[3 0 R]>>",
+             "<</Type/Page/Parent 2 0 R/MediaBox[0 0 600 800]/Contents 4 0 R/Resources<</Font<</F 5 0 R>>>>>>",
+             Tools::MakeStreamObject("", "BT /F 12 Tf 300 700 Td " + drawn + " ET"),
+             "<</Type/Font/Subtype/TrueType/BaseFont/Arial/FirstChar 97/LastChar 99/Widths[500 520 540]"
+             "/ToUnicode 6 0 R>>",
+             Tools::MakeStreamObject("", "1 begincodespacerange <00><FF> endcodespacerange "
+                                         "3 beginbfchar <61><0633> <62><06440627> <63><0645> endbfchar")}));
+        const ISmartPtr<CRichContent> objects = page.GetObjects();
+        auto& text = static_cast<CRichText&>(objects->GetObjects().GetItem(0));
+        ITextStyle& style = text.GetStyleAt(0).Clone();
+        style.SetFontByName(u"DejaVu Sans", 12, 400, false, 5);
+        text.SetStyle(0, text.GetLength(), style);
+        EXPECT_EQ(text.GetText(), u"سلام") << drawn;
+    }
+}
+
 TEST(TextRoundTrip, BracketsOpenTowardsTheirText)
 {
     CTextPage page("");
@@ -510,6 +531,17 @@ TEST(TextRoundTrip, BracketsOpenTowardsTheirText)
     // That of the page itself. A font with an encoding of characters would show them the wrong way round.
     const std::string file = page.Save();
     EXPECT_EQ(file.find("/WinAnsiEncoding"), file.rfind("/WinAnsiEncoding"));
+
+    CTextPage numbers("");
+    {
+        const ISmartPtr<CRichContent> objects = numbers.GetObjects(ContentOption::ComplexText);
+        auto& text = static_cast<CRichText&>(objects->GetObjects().CreateObject(0, ObjectType::Text));
+        text.Transform(qv_matrix::Translation(100, 200));
+        text.GetLastStyle().SetFontByName(u"Arial", 20, 400, false, 5);
+        text.GetLastStyle().SetRightToLeft(true);
+        text.InsertText(0, u"(12)", nullptr);
+    }
+    EXPECT_EQ(ReadText(numbers), "(12)");
 }
 
 TEST(TextRoundTrip, GlyphsStandWhereTheirFontPlacesThem)

@@ -2,6 +2,7 @@
 #include "pdf/annots/texts/TextAnnots.h"
 #include "pdf/annots/building/RichValue.h"
 #include "pdf/content/PagesEx.h"
+#include "pdf/content/text/TextOptions.h"
 #include "pdf/core/Doc.h"
 #include "pdf/core/DocProps.h"
 #include "pdf/core/objects/ValueConversions.h"
@@ -54,6 +55,16 @@ TEST(FreeText, PointsAtTheSameSpotHoweverItIsTurned)
             page->GetAnnots()->GetItem(0)->UpdateAppearance();
         }
     }
+}
+
+TEST(FreeText, BracketsOpenTowardsTheirText)
+{
+    const ISmartPtr<CDoc> document = LoadPage("<</Subtype/FreeText/Rect[100 100 300 200]/DA(0 g /Helv 12 Tf)>>");
+    const ISmartPtr<IPageEx> page = document->GetPages()->GetPage(0);
+    page->GetAnnots()->GetItem(0)->SetContents(u"שלום (Bob)");
+    page->GetAnnots()->GetItem(0)->UpdateAppearance();
+    page->Flatten(~0u);
+    EXPECT_NE(page->GetText(PDF::Content::TextOption::OrderCharacters).find(u"(Bob)"), std::u16string::npos);
 }
 
 // Files without a form name the standard fonts, too.
