@@ -7,7 +7,7 @@ namespace QV::OS {
 
 struct SFontFace {
     std::u16string family;
-    /// The family by which programs know it that allow four styles for each, such as "DejaVu Sans Condensed".
+    /// Another name of the family: "나눔명조", or "DejaVu Sans Condensed" in programs that allow four styles for each.
     std::u16string win32_family;
     /// The PostScript name.
     std::u16string name;

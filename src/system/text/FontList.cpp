@@ -16,8 +16,8 @@ namespace QV::OS {
 
 namespace {
 
-/// Also says what the lines mean: a new number for another order.
-constexpr std::string_view Head = "velantro fonts 2";
+/// Also says what the lines mean: a new number for another order, or for other fonts in the list.
+constexpr std::string_view Head = "velantro fonts 3";
 constexpr std::uintmax_t LargestFile = 64 << 20;
 
 std::string GetVariable(const char* name)
