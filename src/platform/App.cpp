@@ -51,8 +51,9 @@ bool CApp::HasCJKCharacters(std::u16string_view text)
                                                                {0xAC00, 0xD7FF}, {0xF900, 0xFAFF}, {0xFE30, 0xFE4F},
                                                                {0xFF66, 0xFFBF}};
     return std::any_of(text.begin(), text.end(), [](char16_t unit) {
-        return std::any_of(std::begin(ranges), std::end(ranges),
-                           [unit](const auto& range) { return unit >= range.first && unit <= range.second; });
+        return unit >= ranges[0].first && std::any_of(std::begin(ranges), std::end(ranges), [unit](const auto& range) {
+                   return unit >= range.first && unit <= range.second;
+               });
     });
 }
 

@@ -17,6 +17,8 @@ constexpr std::uint32_t Utf8 = 65001;
 std::u16string MultiByteToWide(std::string_view bytes, std::uint32_t code_page);
 std::string WideToMultiByte(std::u16string_view text, std::uint32_t code_page);
 
+/// Japanese and Korean in ISO 2022: ASCII with escapes, which passes for UTF-8.
+bool HasShiftedLetters(std::string_view bytes);
 /// By the byte-order mark, else by the look of the text; 0 when that is not clear.
 std::uint32_t DetectCodePage(std::string_view bytes);
 /// For the name of an encoding as XML, HTML and style sheets give it, in all spellings that browsers accept; 0 for

@@ -3,7 +3,9 @@
 #include "TestTools.h"
 #include "base/Unicode.h"
 #include "content/documents/DocProvider.h"
+#include "content/objects/ContentWalk.h"
 #include "content/objects/RichCollection.h"
+#include "content/objects/RichText.h"
 #include "platform/App.h"
 #include "platform/documents/DocLoader.h"
 #include "platform/graphics/BitmapData.h"
@@ -303,6 +305,24 @@ TEST_F(WebPageTest, PagesMayBeReadFromTheRight)
     EXPECT_LT(areas[3].x, 150);
     EXPECT_NEAR(areas[4].GetMaxX(), 270, 12) << "behind its marker";
     EXPECT_LT(areas[5].x, 1);
+}
+
+TEST_F(WebPageTest, ParagraphsHaveTheFontOfTheirLanguage)
+{
+    // The first one alone could be Japanese.
+    for (const auto& [page, family] :
+         {std::pair("<p>人民", u"MS Mincho"), {"<p>人民<p>电话", u"SimSun"}, {"<html lang=zh><p>人民", u"SimSun"}}) {
+        document->Reset();
+        Import(page);
+        std::vector<std::u16string> fonts;
+        const CRCDocProvider& pages = dynamic_cast<IRCDocExtension&>(*document).GetProvider();
+        Content::VisitObjects(pages.GetPageContent(0)->GetCollection(), [&](Content::CBaseObject& object) {
+            if (const auto* text = dynamic_cast<Content::CRichText*>(&object))
+                fonts.push_back(text->GetRuns().Get(0).style->GetTextFont().GetFace().family);
+        });
+        ASSERT_FALSE(fonts.empty());
+        EXPECT_EQ(fonts.front(), family) << page;
+    }
 }
 
 TEST_F(WebPageTest, DrawingsAreAsLargeAsPictures)

@@ -65,6 +65,7 @@ public:
     }
     const Content::TextFontPtr& GetFontObject() const override { return text_->font; }
     const std::u16string& GetFontFamily() const override { return text_->font_family; }
+    const CEastAsianFamily& GetEastAsianFamily() const override { return text_->east_asian_family; }
     double GetFontSize() const override { return text_->font_size; }
     std::uint32_t GetFontStretch() const override { return text_->font_stretch; }
     std::uint32_t GetFontStyle() const override { return text_->font_style; }

@@ -2,6 +2,7 @@
 #pragma once
 
 #include "content/text/TextFont.h"
+#include "fonts/matching/EastAsianFamily.h"
 #include "platform/graphics/ColorValue.h"
 
 #include <optional>
@@ -81,6 +82,8 @@ public:
     virtual const Content::TextFontPtr& GetFontObject() const = 0;
     /// Names with commas between them, or the one that was found.
     virtual const std::u16string& GetFontFamily() const = 0;
+    /// Of the document.
+    virtual const CEastAsianFamily& GetEastAsianFamily() const = 0;
     virtual double GetFontSize() const = 0;
     /// 1 to 9; 5 is normal.
     virtual std::uint32_t GetFontStretch() const = 0;

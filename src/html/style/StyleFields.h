@@ -59,6 +59,7 @@ struct TextFields {
     bool shows_background = false;
     std::u16string font_family;
     Content::TextFontPtr font;
+    CEastAsianFamily east_asian_family;
     /// In points: that of children counts from it, whatever it was written in.
     double font_size = 12;
     std::uint32_t font_stretch = 5;

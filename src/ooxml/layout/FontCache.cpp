@@ -8,8 +8,9 @@ namespace QV::OOXML {
 
 using namespace Content;
 
-CFontCache::CFontCache(const Word::IFontTable& table)
+CFontCache::CFontCache(const Word::IFontTable& table, const CEastAsianFamily& family)
     : table_(table),
+      east_asian_family_(family),
       scratch_(holder_.CreateRichContent(0, 0, ContentOption::ComplexText))
 {}
 

@@ -16,7 +16,7 @@ CWordLayouter::CWordLayouter(CWordProcessing& document, CRCDocProvider& pages)
     : reader_(document),
       resolver_(reader_.GetStyles(), reader_.GetNumbering()),
       pages_(pages),
-      fonts_(reader_.GetFontTable()),
+      fonts_(reader_.GetFontTable(), CEastAsianFamily(reader_.GetBeginning(CEastAsianFamily::EnoughText))),
       images_(reader_.GetPackage(), pages),
       labeller_(reader_.GetNumbering()),
       context_{resolver_, fonts_, labeller_, pages.GetBudget().margins, pages.GetBudget().added_text, {}},

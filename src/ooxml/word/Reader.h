@@ -17,6 +17,8 @@ public:
 
     /// Empty at the end. Notes follow the last paragraph. Behind the end of a section it goes on with the next one.
     CEntity GetNextEntity();
+    /// Of the text, without its paragraphs and whatever was handed out.
+    std::u16string GetBeginning(std::size_t enough) const { return XML::GetBeginning(main_.GetRoot(), enough); }
     /// All of the current section has been handed out.
     bool IsSectionEnd() const { return queue_.empty() && (is_section_done_ || !next_); }
     const CSection& GetCurrentSection() const { return sections_[section_]; }

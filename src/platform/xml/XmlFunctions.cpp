@@ -118,6 +118,15 @@ std::u16string GetInnerText(const Node* node, std::u16string_view separator)
     return text;
 }
 
+std::u16string GetBeginning(const Node& node, std::size_t enough)
+{
+    std::u16string text;
+    for (const Node* next = &node; next && text.size() < enough; next = GetNextNode(*next, &node))
+        if (next->GetType() == NodeType::Text || next->GetType() == NodeType::CDATA)
+            text.append(next->GetValue(), 0, enough - text.size());
+    return text;
+}
+
 StreamPtr GetTextAsStream(const Node* node)
 {
     const std::u16string text = GetInnerText(node);

@@ -43,6 +43,8 @@ Node* FindOrCreateChild(Node& parent, std::u16string_view name, bool create = tr
 /// All text of an element, text or CDATA node. Where an element begins with an element, `separator` stands between the
 /// texts of its children.
 std::u16string GetInnerText(const Node* node, std::u16string_view separator = {});
+/// Of the inner text: `enough` units, where there are so many. The first ones tell its direction.
+std::u16string GetBeginning(const Node& node, std::size_t enough = 4096);
 /// The inner text from Base64; null for none.
 StreamPtr GetTextAsStream(const Node* node);
 

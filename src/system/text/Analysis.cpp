@@ -27,7 +27,9 @@ bool StartsRightToLeft(std::u16string_view text)
         std::ranges::find_if(text, [&](char16_t unit) { return Ascii::IsLetter(unit) || unit >= 0xC0; });
     if (decides == text.end() || Ascii::IsLetter(*decides)) return false;
     // Letters keep their direction in any paragraph, signs take that of the paragraph, and numbers go on a level above.
-    const std::vector<std::uint8_t> to_right = GetBidiLevels(text, false), to_left = GetBidiLevels(text, true);
+    const std::vector<std::uint8_t> to_right = GetBidiLevels(text, false);
+    if (std::ranges::none_of(to_right, [](std::uint8_t level) { return level & 1; })) return false;
+    const std::vector<std::uint8_t> to_left = GetBidiLevels(text, true);
     for (std::size_t unit = 0; unit < text.size(); ++unit) {
         if (to_right[unit] & 1) return true;
         if (to_right[unit] == 0 && to_left[unit] == 2 && !Ascii::IsDigit(text[unit])) return false;

@@ -35,7 +35,7 @@ TEST(OfficeFontCache, BoldTextStaysInTheFontThatTheDocumentHas)
     fonts.font.embed_regular = Word::CFontRel{u"Liberation Serif", {}};
     // Its file is missing.
     fonts.font.embed_bold = Word::CFontRel{};
-    CFontCache cache(fonts);
+    CFontCache cache(fonts, {});
     const Content::TextFontPtr regular = cache.FindDocumentFont({fonts.font.name, MakeSimpleStyle(false, false)});
     ASSERT_TRUE(regular);
     EXPECT_EQ(regular->GetFaceName(), u"Liberation Serif");

@@ -89,6 +89,9 @@ TEST(ExcelLayouter, CellsShowTheirTexts)
                               "<row r=\"2\"><c r=\"A2\" t=\"inlineStr\"><is><t>in</t></is></c>" +
                               Number("B2", " 1.5") + "</row>";
     EXPECT_EQ(GetWords("<sheetData>" + cells + "</sheetData>"), "sharedA rich in 1.5");
+    // In the order of reading.
+    EXPECT_EQ(GetWords("<sheetData><row><c t=\"inlineStr\"><is><t>לוי (ABC בעמ)</t></is></c></row></sheetData>"),
+              "לוי (ABC בעמ)");
     // Without a text of its number, a cell is empty.
     EXPECT_EQ(GetWords("<sheetData><row><c t=\"s\"><v>?</v></c><c><v>1</v></c></row><row r=\"-5\"><c><v>2</v></c></row>"
                        "</sheetData>"),
