@@ -76,11 +76,11 @@ bool IsTimeStampField(IDictionary* field)
     return true;
 }
 
-/// Whether programs may draw it with the font and colour that the form has for all.
+/// Whether programs may draw it, or what it says, with the fonts and colours that the form has for all.
 bool NeedsDefaults(const IDictionary& object)
 {
     if (object.GetRaw("FT")) return object.GetNameValue("FT") != "Sig";
-    return object.GetNameValue("Subtype") == "FreeText" && !object.GetRaw("AP");
+    return object.GetRaw("XFA") || (object.GetNameValue("Subtype") == "FreeText" && !object.GetRaw("AP"));
 }
 
 /// Walks through both states side by side, from the catalog and "Info" to everything that they lead to.
