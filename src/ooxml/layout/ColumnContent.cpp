@@ -28,7 +28,7 @@ double CColumnContent::GetLowest() const
     double lowest = GetBottom();
     for (const auto& [drawing, place] : drawings)
         if (MovesWithText(*drawing) && GetWrapExclusion(*drawing, place, Limits::PageSide))
-            lowest = std::max(lowest, place.y + drawing->extent.height - top);
+            lowest = std::max(lowest, place.y + drawing->GetTurnedArea().GetMaxY() - top);
     return lowest;
 }
 

@@ -1,5 +1,5 @@
 #include "ooxml/layout/Attributes.h"
-#include "ooxml/layout/FloatingObjects.h"
+#include "ooxml/layout/ColumnContent.h"
 #include "ooxml/layout/WordPages.h"
 #include "platform/documents/LinkHotSpot.h"
 
@@ -269,10 +269,14 @@ TEST(WordLayouter, TextLeavesRoomForTurnedPictures)
     Word::CDrawing drawing;
     drawing.extent = {100, 20};
     drawing.wrap_type = Word::WrapType::Square;
+    drawing.vertical_frame = Word::VerticalFrame::Paragraph;
     drawing.graphic.emplace().rotation = 90;
     const std::optional<qv_rect> room = GetWrapExclusion(drawing, {200, 200}, 600);
     ASSERT_TRUE(room);
     EXPECT_TRUE(room->IsEqual({240, 160, 20, 100}, 0.01));
+    CColumnContent cell;
+    cell.drawings.push_back({std::make_shared<const Word::CDrawing>(drawing), {200, 200}});
+    EXPECT_NEAR(cell.GetLowest(), 260, 0.01);
 }
 
 TEST(WordLayouter, PicturesMoveTextOfEarlierColumns)
