@@ -1,8 +1,8 @@
+#include "system/imaging/CameraData.h"
 #include "system/imaging/Jpeg.h"
 #include "system/imaging/JpegErrors.h"
 #include "system/imaging/JpegHeight.h"
 #include "system/imaging/Limits.h"
-#include "system/imaging/Orientation.h"
 
 #include <algorithm>
 

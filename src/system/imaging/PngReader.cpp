@@ -1,7 +1,7 @@
 #include "system/LibraryGuard.h"
+#include "system/imaging/CameraData.h"
 #include "system/imaging/Formats.h"
 #include "system/imaging/Limits.h"
-#include "system/imaging/Orientation.h"
 
 #include <png.h>
 

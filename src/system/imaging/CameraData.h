@@ -1,4 +1,4 @@
-// How a camera or a scanner was held.
+// What cameras and scanners tell of their pictures beside them.
 #pragma once
 
 #include <cstdint>

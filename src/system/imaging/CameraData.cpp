@@ -1,4 +1,4 @@
-#include "system/imaging/Orientation.h"
+#include "system/imaging/CameraData.h"
 
 namespace QV::Imaging {
 
