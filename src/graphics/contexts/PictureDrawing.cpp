@@ -37,14 +37,18 @@ ISmartPtr<Drawing::Bitmap> Reduce(const PicturePart& part, std::uint32_t channel
 
 ISmartPtr<Drawing::Bitmap> ReadColors(IBitmapDataEx& picture, const PicturePart& part)
 {
-    return Reduce(
+    bool is_opaque = true;
+    const ISmartPtr<Drawing::Bitmap> colors = Reduce(
         part, 4,
         [&](std::uint32_t y, std::uint32_t rows, std::span<std::uint8_t> out) {
             picture.ReadBGRA(part.x, y, part.width, rows, out);
         },
-        [](const std::uint8_t* row, std::uint8_t* out, std::int32_t width) {
+        [&](const std::uint8_t* row, std::uint8_t* out, std::int32_t width) {
             std::copy_n(row, std::size_t(width) * 4, out);
+            for (std::int32_t x = 0; x < width; ++x) is_opaque &= row[4 * x + 3] == 255;
         });
+    colors->SetOpaque(is_opaque);
+    return colors;
 }
 
 ISmartPtr<Drawing::Bitmap> ReadMask(IBitmapDataEx& mask, const PicturePart& part)

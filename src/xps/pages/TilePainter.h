@@ -32,7 +32,8 @@ private:
     Drawing::BrushPtr MakeRepeated(Drawing::Target& target);
     /// The content of one tile. `matrix` leads from the brush, where the viewport lies, to the target's units.
     void DrawTile(Drawing::Target& target, const qv_matrix& matrix, double opacity);
-    void DrawPicture(Drawing::Target& target, const qv_matrix& matrix, double opacity);
+    /// `strip`: the rectangle that it fills, in the element's units. Others may go on beside it.
+    void DrawPicture(Drawing::Target& target, const qv_matrix& matrix, double opacity, const qv_rect* strip = nullptr);
     void DrawVisual(Drawing::Target& target, const qv_matrix& matrix, double opacity);
     bool TakePixels(double count);
 
