@@ -33,6 +33,10 @@ TEST(DrawingsInPages, LookAsThePageSays)
         {"<svg style='height:auto' width=50 height=10><rect width=1 height=1 /></svg><br>"
          "<svg width=50 height=50><rect width=50 height=50 fill=red /></svg>",
          red},
+        // Unless it has a view box.
+        {"<svg style='width:100px;height:auto' width=20 height=20 viewBox='0 0 20 20'><rect width=10 height=10 "
+         "fill=red /></svg>",
+         red},
     };
     for (const auto& [content, color] : cases) {
         const auto document = CApp::Instance().GetFactory().CreateRichTextDocument();
