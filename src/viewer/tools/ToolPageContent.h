@@ -24,6 +24,7 @@ public:
     void SetController(IViewerDocController* controller) override;
     void SetFocused(bool focused) override;
     void OnPageCacheCleared() override { picture_.Drop(); }
+    void Commit() override;
 
     // IToolState
 
