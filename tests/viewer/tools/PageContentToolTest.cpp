@@ -22,7 +22,6 @@ protected:
         viewer->GetUndoStack().SetDepth(10);
         tool = &Take<IToolPageContent>(ToolKind::PageContent);
         tool->SetUndoRecording(true);
-        tool->SetUndoRecording(true);
         // The first press only chooses the page.
         Click({500, 50});
         TakeActivities();
@@ -296,7 +295,6 @@ TEST_F(ContentTool, FormsShowAnotherPartOfTheirContent)
              "q 1 0 0 1 100 300 cm /X Do Q", "/XObject<</X 5 0 R>>");
         viewer->GetUndoStack().SetDepth(10);
         tool = &Take<IToolPageContent>(ToolKind::PageContent);
-        tool->SetUndoRecording(true);
         tool->SetUndoRecording(true);
         tool->SetPageIndex(0);
         tool->SetOptions(SelectOption::Selects);

@@ -24,5 +24,7 @@ void RemoveFromForm(AnnotSet nodes);
 /// The same for widgets that are about to leave this page, or go with it. Those that other pages show as well stay in
 /// the form.
 void RemoveWidgetsFromForm(const IDictionary& page, AnnotSet widgets);
+/// What the document's structure has for a page, a form or an annotation. `key` has the place in its tree.
+IObject* FindStructure(IDictionary& owner, std::string_view key);
 
 } // namespace QV::PDF

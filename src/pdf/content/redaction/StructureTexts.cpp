@@ -1,22 +1,14 @@
 #include "pdf/content/redaction/StructureTexts.h"
 
 #include "base/Guards.h"
+#include "pdf/content/annotations/AnnotRemoval.h"
 #include "pdf/core/DOMService.h"
 #include "pdf/core/DocProps.h"
 #include "pdf/core/Limits.h"
-#include "pdf/core/objects/Tree.h"
 
 namespace QV::PDF::Content {
 
 namespace {
-
-/// What belongs to a part of the page or to an annotation. `key` has the place in the tree.
-IObject* FindElements(IDictionary& owner, std::string_view key)
-{
-    const INumeric* place = owner.GetNumeric(key);
-    IDictionary* root = owner.GetOwner().GetDocProps().GetCatalog().GetDictionary("StructTreeRoot");
-    return place && root ? CNumberTree(root->GetDictionary("ParentTree")).Lookup(place->GetInteger()) : nullptr;
-}
 
 void RemoveTexts(IDictionary* element)
 {
@@ -84,7 +76,7 @@ private:
 void RemoveStructureTexts(IDictionary& owner, const std::set<std::int32_t>& marks)
 {
     if (marks.empty()) return;
-    IArray* elements = As<IArray>(FindElements(owner, "StructParents"));
+    IArray* elements = As<IArray>(FindStructure(owner, "StructParents"));
     IDictionary* root = owner.GetOwner().GetDocProps().GetCatalog().GetDictionary("StructTreeRoot");
     if (!elements && root) return CElementSearch(owner, marks).RemoveTextsFrom(*root);
     for (const std::int32_t mark : marks)
@@ -94,8 +86,8 @@ void RemoveStructureTexts(IDictionary& owner, const std::set<std::int32_t>& mark
 
 void RemoveStructureTexts(IDictionary& object, bool all_marks)
 {
-    RemoveTexts(As<IDictionary>(FindElements(object, "StructParent")));
-    IArray* elements = all_marks ? As<IArray>(FindElements(object, "StructParents")) : nullptr;
+    RemoveTexts(As<IDictionary>(FindStructure(object, "StructParent")));
+    IArray* elements = all_marks ? As<IArray>(FindStructure(object, "StructParents")) : nullptr;
     for (std::uint32_t index = 0; elements && index < elements->GetCount(); ++index)
         RemoveTexts(elements->GetDictionary(index));
 }
