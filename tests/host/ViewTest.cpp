@@ -317,10 +317,10 @@ TEST_P(View, TextOfOtherProgramsIsTypedOver)
         EXPECT_TRUE(folder_.Run("test \"$(pdftotext " + std::string(file) + " - | tr -d '\\n\\f')\" = New"))
             << file << folder_.output;
         // And removed, which is one step.
-        Click(900, 780);
+        Click(900, 700);
         Click(250, 530);
         Use("key Delete ctrl+s");
-        EXPECT_TRUE(folder_.Run("! pdftotext " + std::string(file) + " - | grep New")) << file;
+        EXPECT_TRUE(folder_.Run("! pdftotext " + std::string(file) + " - | grep '[A-Za-z]'")) << file;
         Use("key ctrl+z ctrl+s");
         EXPECT_TRUE(folder_.Run("pdftotext " + std::string(file) + " - | grep New")) << file;
         program_ = nullptr;
