@@ -181,7 +181,7 @@ bool CToolFreeText::PressAnnot(std::int32_t x, std::int32_t y, std::uint32_t mes
     }
     const std::uint32_t hit = tracker_.HitTest(point);
     if (hit == TrackerHit::None || hit == TrackerHit::Inside) {
-        const bool is_in_box = annotation_->GetTextRect().value_or(qv_rect()).ContainsPoint(place_.ToUser(press_));
+        const bool is_in_box = control_->GetBox().ContainsPoint(place_.ToUser(press_));
         if (is_in_box && control_->HitTest(x, y)) {
             SendToControl(x, y, message);
             return true;
@@ -416,7 +416,7 @@ void CToolFreeText::DrawTool(Graphics::IDrawingContextEx& context)
         if (std::exchange(document_change_, change) != change) control->Reload();
         // The page below still shows the text as it was.
         draw(false);
-        qv_rect box = annotation_->GetTextRect().value_or(qv_rect());
+        qv_rect box = control->GetBox();
         box.Deflate(GetBorder() / 2, GetBorder() / 2);
         tracker_.Reset();
         tracker_.SetRect(box);

@@ -39,6 +39,11 @@ inline TextAlignment GetAlignment(std::int32_t quadding)
 {
     return quadding == 1 ? TextAlignment::Center : quadding == 2 ? TextAlignment::Right : TextAlignment::Left;
 }
+/// Which part of a line lies to the left of the point at which it is aligned.
+inline double GetPartBefore(TextAlignment alignment)
+{
+    return alignment == TextAlignment::Center ? 0.5 : alignment == TextAlignment::Right ? 1 : 0;
+}
 
 /// Such a text with the names that `get_name` answers for those of its fonts.
 std::string RenameFonts(std::string_view appearance, const std::function<std::string(std::string_view name)>& get_name);

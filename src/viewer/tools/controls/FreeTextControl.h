@@ -44,6 +44,8 @@ public:
     void SetEvents(IFreeTextEvents* events) { events_ = events; }
     /// Inside of it the annotation's box grows with its text.
     void SetPageBox(const qv_rect& box) { page_box_ = box; }
+    /// On its page, with the room that a typed text needs beyond that of the annotation.
+    qv_rect GetBox() const;
     bool IsModified() const { return editor_.IsModified(); }
 
 private:
