@@ -119,6 +119,16 @@ TEST_F(ViewerNotes, OfAllKindsLieWhereTheyAreHit)
     EXPECT_EQ(CodeOf([&] { notes->CreateNote(0, DynNoteKind(3)); }), Error::InvalidUse);
 }
 
+TEST_F(ViewerNotes, IconsAreNoLargerOnFineScreens)
+{
+    const DynNotePtr note = notes->CreateNote(0, DynNoteKind::Sticky);
+    auto& common = dynamic_cast<IDynNoteEx&>(*note);
+    const qv_rect bounds = common.GetBounds();
+    viewer->GetConfig().SetResolution(2 * viewer->GetConfig().GetResolution());
+    viewer->GetConfig().Apply();
+    EXPECT_NEAR(common.GetBounds().width, bounds.width, 0.01);
+}
+
 TEST_F(ViewerNotes, StayWithTheirDocument)
 {
     const DynNotePtr box = MakeBox({100, 100, 60, 40});
