@@ -236,6 +236,7 @@ TEST_P(View, TextsGoOnBehindASave)
 {
     folder_.Write("page.pdf", MakePDF({"<</Type/Catalog/Pages 2 0 R>>", "<</Type/Pages/Kids[3 0 R]/Count 1>>",
                                        "<</Type/Page/Parent 2 0 R/MediaBox[0 0 400 400]>>"}));
+    ASSERT_EQ(std::system("setxkbmap de"), 0);
     Open("page.pdf");
     const auto get_text = [&] {
         folder_.Run("pdftotext page.pdf - | tr -d '\\n\\f'");
@@ -249,6 +250,10 @@ TEST_P(View, TextsGoOnBehindASave)
     Use("type d");
     Use("key ctrl+s");
     EXPECT_EQ(get_text(), "Ada");
+    // No key of its own in most lists.
+    Use("key ssharp");
+    Use("key ctrl+s");
+    EXPECT_EQ(get_text(), "Ad\u00DFa");
     // It is still one text.
     Use("key ctrl+z ctrl+s");
     EXPECT_EQ(get_text(), "");

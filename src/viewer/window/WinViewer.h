@@ -133,6 +133,9 @@ private:
     OS::IWindow* window_ = nullptr;
     IViewerEvents* sink_ = nullptr;
     IRichTextEditor* editor_ = nullptr;
+    /// The host knows of the press that brings the next letters. Umlauts and Russian letters have no key, and those of
+    /// input methods come by themselves: it hears of them as key 0.
+    bool has_told_press_ = false;
 
     bool has_keyboard_navigation_ = true;
     bool has_scroll_messages_ = true;

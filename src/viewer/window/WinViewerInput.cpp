@@ -183,6 +183,7 @@ bool CWinViewer::OnKey(const OS::KeyInput& input)
 
 bool CWinViewer::UseKey(const OS::KeyInput& input)
 {
+    has_told_press_ = input.key != 0 && input.is_press;
     if (input.key == 0) return false;
     const std::uint32_t flags = GetFlags(input);
     if (input.is_press && clipboard_.OnKey(input.key, flags)) return true;
@@ -239,7 +240,10 @@ void CWinViewer::OnText(std::u16string_view text)
     const auto is_control = [](char16_t unit) { return unit < 0x20 || (unit >= 0x7F && unit <= 0x9F); };
     std::u16string typed(text);
     std::erase_if(typed, is_control);
-    if (typed.empty() || !editor_) return;
+    if (typed.empty()) return;
+    // Hosts may begin a text with the first letter.
+    if (!std::exchange(has_told_press_, false) && !editor_) Run([&] { viewer_->OnKey(0, KeyFlag::Pressed); });
+    if (!editor_) return;
     // The editor belongs to its control, which the host may end when it hears of the text.
     const ISmartPtr<IRefObject> control(canvas_.GetHighlight());
     Run([&] { editor_->InsertText(typed); });
