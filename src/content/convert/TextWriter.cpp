@@ -98,6 +98,7 @@ void CTextWriter::WriteRuns(CRichText& text)
     style_ = nullptr;
     end_.reset();
     has_written_ = true;
+    is_field_ = text.HasAutoText();
     is_right_to_left_ = std::ranges::any_of(
         text.GetRuns().GetList(), [](const auto& run) { return std::ranges::any_of(run->text, IsReadFromTheRight); });
     graphics_.BeginText();
@@ -175,8 +176,10 @@ void CTextWriter::BeginRun(const TextRun& run, const qv_matrix&)
     font_ = font;
     is_vertical_ = font_ && font_->GetGlyphMetrics().IsVertical();
 
-    // The place comes first, and then how far the text begins from there: by that centred text finds its middle again.
-    if (!font_ || is_vertical_ || run.place.adjustment == 0 || (end_ && !run.place.matrix)) return;
+    // The place comes first, and then how far the text begins from there: by that centred text finds its middle again,
+    // and a page number its left end, though an Arabic word before it begins at the right.
+    const bool is_away = run.place.adjustment != 0 || (is_field_ && !end_);
+    if (!font_ || is_vertical_ || !is_away || (end_ && !run.place.matrix)) return;
     const qv_matrix place = run.place.matrix ? *run.place.matrix : qv_matrix();
     end_.reset();
     MoveTo(qv_matrix::Scaling(1, is_y_up_ ? 1 : -1) * place);

@@ -47,7 +47,9 @@ private:
     bool is_clip_ = false;
     /// The content has set its own state of text.
     bool has_written_ = false;
-    /// Some of the text at hand is read from the right.
+    /// The document fills in the text at hand.
+    bool is_field_ = false;
+    /// Some of it is read from the right.
     bool is_right_to_left_ = false;
     bool is_y_up_ = true;
 

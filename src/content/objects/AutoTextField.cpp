@@ -87,7 +87,9 @@ static CTextStyle& FindMainStyle(const CTextRuns& runs)
 bool CRichText::ShowAutoText(std::u16string_view text)
 {
     if (text == GetText()) return false;
-    CTextStyle& style = body_.runs.IsEmpty() ? static_cast<CTextStyle&>(GetLastStyle()) : FindMainStyle(body_.runs);
+    CTextStyle& old = body_.runs.IsEmpty() ? static_cast<CTextStyle&>(GetLastStyle()) : FindMainStyle(body_.runs);
+    const bool needs_face = old.GetDocumentFont() && HasJoiningLetters(text);
+    CTextStyle& style = needs_face ? old.WithFont(CTextFont::FromFace(old.GetTextFont().GetFace())) : old;
     TextPlace place{0, (body_.runs.IsEmpty() ? body_.place : body_.runs.Get(0).place).matrix};
     TextBody body;
     body.runs.Insert(0, text, style);

@@ -103,6 +103,9 @@ constexpr double UsualGap = 0.28;
 TextRunPtr MakeGapRun(CTextStyle& style, double width, const TextPlace& place = {});
 /// Text of an XPS page. Without indices each character shows its own glyph.
 TextRunPtr MakeGlyphRun(CTextStyle& style, std::u16string_view text, std::string indices, const TextPlace& place = {});
+/// Whether letters join, or run from right to left: from Hebrew to Burmese, Khmer, and their older codes. The codes of
+/// a document show each by itself, from left to right.
+bool HasJoiningLetters(std::u16string_view text);
 /// Any text. What the style's font lacks gets runs of its own, in another font. Every kind of line end becomes "\n".
 std::vector<TextRunPtr> MakeRuns(CTextStyle& style, std::u16string_view text);
 

@@ -559,7 +559,14 @@ TEST(Layout, ComesBackFromAFile)
     const ISmartPtr<IBaseDocument> book = MakeBook(2);
     const ISmartPtr<IDocument> layout = MakeLayout(book);
     const auto office = Make<IOfficeProvider>(layout, ProviderType::Office);
-    WriteHeader(*office->SetHeader(true, Alignment::Start, true, 0));
+    const ISmartPtr<Content::IRichContent> header = office->SetHeader(true, Alignment::Start, true, 0);
+    WriteHeader(*header);
+    auto& arabic = dynamic_cast<Content::IRichText&>(header->GetObjects().CreateObject(0, Content::ObjectType::Text));
+    Content::ITextStyle& style = header->CreateDefaultTextStyle();
+    style.SetFontByName(u"DejaVu Sans", 12, 400, false, 5);
+    arabic.SetStyle(0, 0, style);
+    arabic.SetMatrix(qv_matrix::Translation(80, 30));
+    arabic.GetAutoTextPattern()->SetPattern(std::u16string(u"صفحة ") + Content::AutoTextMark::PageNumber);
     office->Layout(0);
     std::vector<ISmartPtr<Graphics::IBitmapData>> pictures;
     for (std::uint32_t sheet = 0; sheet < 2; ++sheet)
