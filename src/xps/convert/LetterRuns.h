@@ -31,8 +31,11 @@ struct SLetterRun {
     std::string GetIndices() const;
 };
 
-/// The letters come as they stand, from left to right. Numbers and Latin words in Arabic and Hebrew text have runs of
-/// their own.
+/// Whether a letter ends where the one before begins, as Hebrew and Arabic do that were drawn in the order of reading.
+bool StandsToTheLeft(const SLineLetter& letter, const SLineLetter& before);
+
+/// The letters come as they stand, from left to right, or as they are read. Numbers and Latin words in Arabic and
+/// Hebrew text have runs of their own.
 std::vector<SLetterRun> MakeLetterRuns(std::vector<SLineLetter> letters);
 
 } // namespace QV::XPS

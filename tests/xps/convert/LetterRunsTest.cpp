@@ -33,6 +33,20 @@ TEST(XPSLetterRuns, FollowEachOtherAsTheyAreRead)
     }
 }
 
+TEST(XPSLetterRuns, LettersDrawnInTheOrderOfReadingStayTogether)
+{
+    // "(אב)" to the left of "5", and a word to the right of all.
+    const std::pair<std::u16string, double> places[] = {{u"5", 2},   {u"(", 1.5}, {u"א", 1},
+                                                        {u"ב", 0.5}, {u")", 0},   {u"c", 3}};
+    std::vector<SLineLetter> letters;
+    for (const auto& [text, origin] : places) letters.push_back({1, text, origin, 0.5});
+    letters.front().look = 1;
+    std::string text;
+    for (const SLetterRun& run : MakeLetterRuns(std::move(letters)))
+        text += (run.is_right_to_left ? "<" : "") + ToUtf8(run.GetText()) + "|";
+    EXPECT_EQ(text, "5|<(אב)|c|");
+}
+
 TEST(XPSLetterRuns, LettersKeepTheirPlaces)
 {
     const SLetterRun run = MakeLetterRuns(MakeLine(u"גבא")).at(0);
