@@ -2,6 +2,7 @@
 
 #include "base/Ascii.h"
 #include "fonts/SymbolCharacters.h"
+#include "platform/text/ReadingOrder.h"
 #include "system/CodePages.h"
 #include "system/text/Analysis.h"
 
@@ -134,18 +135,6 @@ static double GetImageWidth(const CDrawing& image)
 static double GetImageHeight(const CDrawing& image)
 {
     return image.extent.height + image.effect_extent.top + image.effect_extent.bottom;
-}
-
-static bool IsMostlyRightToLeft(std::u16string_view text)
-{
-    const std::vector<std::uint8_t> levels = Text::GetBidiLevels(text, false);
-    int to_left = 0, to_right = 0;
-    for (std::size_t unit = 0; unit < text.size(); ++unit)
-        if (levels[unit] % 2)
-            ++to_left;
-        else if (Ascii::IsLetter(text[unit]) || text[unit] >= 0xC0)
-            ++to_right;
-    return to_left >= to_right;
 }
 
 void CAttributedText::Measure(CFontCache& fonts)

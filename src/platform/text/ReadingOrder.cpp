@@ -1,5 +1,6 @@
 #include "platform/text/ReadingOrder.h"
 
+#include "base/Ascii.h"
 #include "system/Locale.h"
 #include "system/text/Analysis.h"
 
@@ -205,6 +206,18 @@ std::u16string PutInDisplayOrder(std::u16string_view text)
     for (const std::uint32_t unit : Text::GetVisualOrder(levels))
         shown += levels[unit] & 1 ? GetMirrored(text[unit]) : text[unit];
     return shown;
+}
+
+bool IsMostlyRightToLeft(std::u16string_view text)
+{
+    const std::vector<std::uint8_t> levels = Text::GetBidiLevels(text, false);
+    std::size_t to_left = 0, to_right = 0;
+    for (std::size_t unit = 0; unit < text.size(); ++unit)
+        if (levels[unit] % 2)
+            ++to_left;
+        else if (Ascii::IsLetter(text[unit]) || text[unit] >= 0xC0)
+            ++to_right;
+    return to_left && to_left >= to_right;
 }
 
 } // namespace QV

@@ -19,4 +19,8 @@ char16_t GetMirrored(char16_t unit);
 /// The other way round: one line of typed text as it stands on a page.
 std::u16string PutInDisplayOrder(std::u16string_view text);
 
+/// Whether most letters are Hebrew or Arabic, so that lines begin at the right: an English text may begin with a Hebrew
+/// name.
+bool IsMostlyRightToLeft(std::u16string_view text);
+
 } // namespace QV
