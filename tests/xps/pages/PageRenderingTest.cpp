@@ -254,6 +254,17 @@ TEST(XPSRendering, TextIsReadWhereItStands)
     EXPECT_EQ(page->GetText(PDF::Content::TextOption::Lines), u"one\r\n{two}\r\n");
 }
 
+TEST(XPSRendering, LettersBelowEachOtherAreOneWord)
+{
+    std::string column;
+    for (const auto& [letter, y] : {std::pair("a", "20"), std::pair("b", "30"), std::pair("c", "40")})
+        column += "<Glyphs FontUri='/F.ttf' FontRenderingEmSize='10' OriginX='10' OriginY='" + std::string(y) +
+                  "' UnicodeString='" + letter + "' Indices=',0' Fill='#000000'/>";
+    const auto package = MakePackage({column});
+    package->GetResources().GetSystemFont(u"Arial", 400, 0, 5, "F.ttf");
+    EXPECT_EQ(GetPage(*package, 0)->GetText(PDF::Content::TextOption::Spaces), u"abc ");
+}
+
 TEST(XPSRendering, BlocksMakeTheSamePictureAndCanBeGivenUp)
 {
     std::string markup = "<Canvas Clip='M5,5 H80 V95 Z' OpacityMask='#C0000000'>";
