@@ -209,7 +209,7 @@ void CContentToMarkup::WriteLetter(const PDF::Content::ShownGlyph& glyph, bool i
     const bool is_known = font.GetEncoding().GetUnicode(glyph.code, said, true);
     const bool is_drawing = font.GetFontType() == FontType::Type3;
     if (is_drawing && (!is_known || said.empty())) return;
-    if (!is_known) said = u" ";
+    if (!is_known) said.assign(1, u' ');
     const CPartsFromPDF::SLetter letter =
         is_drawing ? parts_.GetClearLetter(font, said, glyph.width)
                    : parts_.GetLetter(font, font.GetEncoding().GetGlyphIndex(glyph.code), glyph.width);
