@@ -257,9 +257,11 @@ TEST(XPSRendering, TextIsReadWhereItStands)
 TEST(XPSRendering, LettersBelowEachOtherAreOneWord)
 {
     std::string column;
-    for (const auto& [letter, y] : {std::pair("a", "20"), std::pair("b", "30"), std::pair("c", "40")})
-        column += "<Glyphs FontUri='/F.ttf' FontRenderingEmSize='10' OriginX='10' OriginY='" + std::string(y) +
-                  "' UnicodeString='" + letter + "' Indices=',0' Fill='#000000'/>";
+    // The last one may have a width.
+    for (const auto& [letter, place] : {std::pair("a", "OriginY='20' Indices=',0'"),
+                                        std::pair("b", "OriginY='30' Indices=',0'"), std::pair("c", "OriginY='40'")})
+        column += "<Glyphs FontUri='/F.ttf' FontRenderingEmSize='10' OriginX='10' " + std::string(place) +
+                  " UnicodeString='" + letter + "' Fill='#000000'/>";
     const auto package = MakePackage({column});
     package->GetResources().GetSystemFont(u"Arial", 400, 0, 5, "F.ttf");
     EXPECT_EQ(GetPage(*package, 0)->GetText(PDF::Content::TextOption::Spaces), u"abc ");

@@ -251,7 +251,8 @@ bool CLineBuilder::StartsLine(const qv_rect& box, double angle) const
 {
     if (lines_.empty()) return true;
     // Text without a size lies on no line, and letters of columns that take no room beside them are one text.
-    if (previous_box_.height == 0 || (previous_box_.IsEmpty() && box.IsEmpty())) return false;
+    const bool is_in_column = previous_box_.IsEmpty() && !IsMark(lines_.back().glyphs.back().text);
+    if (previous_box_.height == 0 || is_in_column) return false;
     const double turn = angle == previous_angle_ ? 0 : std::fabs(std::remainder(angle - previous_angle_, 360.0));
     const double middle = previous_box_.y + previous_box_.height / 2;
     return turn > 20 || middle > box.GetMaxY() || middle < box.y;
