@@ -260,6 +260,7 @@ struct KeyEvent final : ViewerEvent {
           key(new_key),
           flags(new_flags)
     {}
+    /// 0 for text that comes without a key of the list, while nothing is being edited.
     std::uint32_t key;
     /// See `KeyFlag`.
     std::uint32_t flags;

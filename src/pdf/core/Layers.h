@@ -29,8 +29,8 @@ public:
     /// The user is not to switch it.
     virtual bool IsLocked() const = 0;
 
-    /// Whether it shows when the document is opened. `SetOn` shows or hides it now as well. Setters raise 0x4008 for a
-    /// layer that was removed.
+    /// Whether it shows when the document is opened. `SetOn` shows or hides it now as well, but one that is for paper
+    /// alone stays off the screen: `SetVisible` shows it. Setters raise 0x4008 for a layer that was removed.
     virtual bool IsOn() const = 0;
     virtual void SetOn(bool is_on) = 0;
     /// For as long as the document is open: the file stays as it is.
