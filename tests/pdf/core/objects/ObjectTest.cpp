@@ -1,4 +1,5 @@
 #include "pdf/core/objects/DocObject.h"
+#include "pdf/core/objects/ObjectComparison.h"
 #include "pdf/core/writing/StreamWriter.h"
 
 #include "TestTools.h"
@@ -99,6 +100,13 @@ TEST_F(PDFObjects, WriteWhatWasRead)
     }
     EXPECT_EQ(CodeOf([&] { Parse(std::string(1'000'000, '[')); }), Error::InvalidFormat);
     EXPECT_EQ(Write(service.storage.MakeNumber(std::numeric_limits<double>::infinity())), "0");
+}
+
+TEST_F(PDFObjects, WholeNumbersKnowWhetherTheyHadAPoint)
+{
+    for (const char* text : {"0.0", "90.0", "-90.0", "-90."})
+        EXPECT_TRUE(Parse(text)->HasFlag(ObjectFlag::Pointed)) << text;
+    for (const char* text : {"0", "90", "-90", "-9.5"}) EXPECT_FALSE(Parse(text)->HasFlag(ObjectFlag::Pointed)) << text;
 }
 
 TEST_F(PDFObjects, StreamsWithWrongLengths)
