@@ -52,6 +52,7 @@ public:
     IGlyphMetrics& GetGlyphMetrics() override;
     bool EmbedFontProgram(const FontUsage* usage, const GlyphWidths* widths) override;
     bool WriteWidths(const GlyphSet* glyphs) override;
+    /// The letters, too, where the program in the file was cut to those of its time.
     void ListWidths(std::string_view text) override;
     void ConvertForPDFA(IPDFAContext& context, const FontUsage& usage) override;
     ISmartPtr<IFontBuilder> GetFontBuilder() override;

@@ -2,6 +2,7 @@
 #include "fonts/Font.h"
 #include "fonts/embedding/FontEmbedder.h"
 #include "fonts/encodings/CompositeFontEncoding.h"
+#include "fonts/objects/FontBuilders.h"
 #include "fonts/objects/GlyphMetrics.h"
 #include "fonts/objects/WidthList.h"
 #include "pdf/core/objects/StreamData.h"
@@ -46,8 +47,12 @@ bool CFont::HasWidthsOf(const std::bitset<256>& codes)
 
 void CFont::ListWidths(std::string_view text)
 {
+    if (IsComposite() || GetFontType() == FontType::Type3) return;
+    // Once it was embedded without a builder, the font has no other letters than the file.
+    if (is_made_for_new_text_ && (builder_ || !IsEmbedded()))
+        static_cast<CSimpleFontBuilder&>(*GetFontBuilder()).KeepCodes(text);
     // Without any list the standard fonts have widths that everybody knows.
-    if (IsComposite() || GetFontType() == FontType::Type3 || !GetObject().GetArray("Widths")) return;
+    if (!GetObject().GetArray("Widths")) return;
     std::bitset<256> codes;
     for (const char code : text) codes.set(std::uint8_t(code));
     if (!HasWidthsOf(codes)) WriteSimpleWidths(0, 255, nullptr);
