@@ -59,6 +59,7 @@ private:
     /// For a text that was typed; false when it has room enough. The annotation's own box grows with the next commit.
     bool MakeRoom(qv_rect upright, double overhang);
     void StoreRoom();
+    void StoreCallout(qv_rect place, const qv_rect& old_box, const qv_rect& box);
 
     const ISmartPtr<PDF::IFreeText> annotation_;
     ISmartPtr<XHTML::IRichTextEx> model_;
