@@ -45,12 +45,13 @@ void CViewEdits::DropStep()
     Undo(false);
 }
 
-void CViewEdits::Undo(bool again)
+bool CViewEdits::Undo(bool again)
 {
     EndStep();
     IUndoStack& steps = viewer_.GetUndoStack();
-    again ? steps.Redo() : steps.Undo();
+    const bool is_done = again ? steps.Redo() : steps.Undo();
     if (HasOtherPages()) ShowLater(true);
+    return is_done;
 }
 
 /// What is undone is an edit like others, and nobody says which.

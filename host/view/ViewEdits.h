@@ -25,7 +25,8 @@ public:
     /// For one whose changes have come to nothing: nobody has to undo it.
     void DropStep();
     bool HasStep() const { return step_ != nullptr; }
-    void Undo(bool again);
+    /// False when there is nothing to undo, or to do again.
+    bool Undo(bool again);
 
     /// Many edits may come in a row, and in the middle of one the document can't be read. `has_other_pages`: they have
     /// to be placed anew.
