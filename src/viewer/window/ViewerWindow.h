@@ -23,7 +23,8 @@ constexpr std::uint32_t Border = 0x10;
 /// Copies from what is edited or highlighted in the view, and pastes into what is edited. Plain text.
 class ISystemClipboard {
 public:
-    /// The usual keys work, Ctrl+C and so on. Off at first.
+    /// The usual keys work, Ctrl+C and so on. Off at first. Before something is pasted while nothing is being edited,
+    /// hosts hear of a text without a key, see `KeyEvent`.
     virtual bool IsEnabled() const = 0;
     virtual void SetEnabled(bool on) = 0;
     virtual bool CanPaste() const = 0;

@@ -114,6 +114,7 @@ private:
     void OnWheel(const OS::PointerInput& input);
     void ScrollByWheel(bool is_horizontal, std::int32_t steps);
     bool UseKey(const OS::KeyInput& input);
+    void AnnounceText();
     bool NavigateByKey(std::uint32_t key, std::uint32_t flags);
     void TurnPage(bool back);
     std::int32_t GetScrollTarget(bool vertical, ScrollCode code, std::int32_t position) const;

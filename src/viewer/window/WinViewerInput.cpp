@@ -186,7 +186,7 @@ bool CWinViewer::UseKey(const OS::KeyInput& input)
     has_told_press_ = input.key != 0 && input.is_press;
     if (input.key == 0) return false;
     const std::uint32_t flags = GetFlags(input);
-    if (input.is_press && clipboard_.OnKey(input.key, flags)) return true;
+    if (input.is_press && clipboard_.OnKey(input.key, flags, [this] { AnnounceText(); })) return true;
     if (viewer_->OnKey(input.key, flags)) return true;
     return input.is_press && has_keyboard_navigation_ && NavigateByKey(input.key, flags);
 }
@@ -234,6 +234,12 @@ void CWinViewer::TurnPage(bool back)
     if (page >= 0 && next != page) canvas_.GoToPagePoint(next, {0, 0});
 }
 
+/// Hosts may begin a text with its first letters.
+void CWinViewer::AnnounceText()
+{
+    if (!editor_) viewer_->OnKey(0, KeyFlag::Pressed);
+}
+
 void CWinViewer::OnText(std::u16string_view text)
 {
     const ISmartPtr<CWinViewer> hold(this);
@@ -241,8 +247,7 @@ void CWinViewer::OnText(std::u16string_view text)
     std::u16string typed(text);
     std::erase_if(typed, is_control);
     if (typed.empty()) return;
-    // Hosts may begin a text with the first letter.
-    if (!std::exchange(has_told_press_, false) && !editor_) Run([&] { viewer_->OnKey(0, KeyFlag::Pressed); });
+    if (!std::exchange(has_told_press_, false)) Run([&] { AnnounceText(); });
     if (!editor_) return;
     // The editor belongs to its control, which the host may end when it hears of the text.
     const ISmartPtr<IRefObject> control(canvas_.GetHighlight());

@@ -110,7 +110,7 @@ bool CWindowClipboard::Cut()
     return true;
 }
 
-bool CWindowClipboard::OnKey(std::uint32_t key, std::uint32_t flags)
+bool CWindowClipboard::OnKey(std::uint32_t key, std::uint32_t flags, const std::function<void()>& announce_text)
 {
     if (!is_enabled_ || (flags & KeyFlag::Alt)) return false;
     const bool has_control = flags & KeyFlag::Control;
@@ -121,7 +121,7 @@ bool CWindowClipboard::OnKey(std::uint32_t key, std::uint32_t flags)
     else if (has_control ? key == 'X' : key == Key::Delete)
         Cut();
     else if (has_control ? key == 'V' : key == Key::Insert)
-        Paste();
+        announce_text(), Paste();
     else
         return false;
     return true;

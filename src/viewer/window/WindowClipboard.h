@@ -4,6 +4,8 @@
 #include "system/WindowModule.h"
 #include "viewer/window/ViewerWindow.h"
 
+#include <functional>
+
 namespace QV::Viewer {
 
 class IRichTextEditor;
@@ -26,8 +28,8 @@ public:
 
     /// The one that has the input, or null. What was to be pasted into another one is forgotten.
     void SetEditor(IRichTextEditor* editor);
-    /// Whether the key is one of the clipboard's.
-    bool OnKey(std::uint32_t key, std::uint32_t flags);
+    /// Whether the key is one of the clipboard's. `announce_text` is called before one that pastes.
+    bool OnKey(std::uint32_t key, std::uint32_t flags, const std::function<void()>& announce_text);
 
 private:
     void OnClipboardText(std::u16string_view text) override;
