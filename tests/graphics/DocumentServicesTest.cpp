@@ -121,6 +121,27 @@ TEST(DocumentServices, FindsWhatPeopleRead)
     EXPECT_FALSE(search->ReplaceCurrent(u"new", 0)) << "the picture would go on showing the old word";
 }
 
+TEST(DocumentServices, FindsDividedWords)
+{
+    const auto is_found = [](const std::string& content, const char16_t* term) {
+        const ISmartPtr<CDoc> document = Tools::LoadPDF(Tools::MakePDF(
+            {"<</Type/Catalog/Pages 2 0 R>>", "<</Type/Pages/Count 1/Kids[3 0 R]>>",
+             "<</Type/Page/Parent 2 0 R/MediaBox[0 0 400 400]/Contents 4 0 R/Resources<</Font<</F<</Type/Font"
+             "/Subtype/Type1/BaseFont/Courier>>>>>>>>",
+             Tools::MakeStreamObject("", "BT /F 10 Tf 20 90 Td " + content + " ET")}));
+        const ISmartPtr<ISearchProvider> search = document->CreateSearchProvider();
+        search->Start(term, 0, 0);
+        return search->FindNext(nullptr);
+    };
+    EXPECT_TRUE(is_found("(a dic-) Tj 0 -12 Td (tionary) Tj", u"dictionary"));
+    EXPECT_FALSE(is_found("(a dic- tionary) Tj", u"dictionary"));
+    // Text recognition takes each letter for a word. In a table they are.
+    const std::string chinese = "/Span<</ActualText<FEFF56FE>>>BDC (a) Tj EMC ( ) Tj "
+                                "/Span<</ActualText<FEFF9986>>>BDC (b) Tj EMC";
+    EXPECT_TRUE(is_found("3 Tr " + chinese, u"\u56FE\u9986"));
+    EXPECT_FALSE(is_found(chinese, u"\u56FE\u9986"));
+}
+
 TEST(DocumentServices, PrintRanges)
 {
     const std::pair<const char16_t*, std::vector<std::uint32_t>> cases[] = {{u"1-3;5", {0, 1, 2, 4}},
