@@ -3,6 +3,7 @@
 
 #include "base/FontChoice.h"
 
+#include <optional>
 #include <string_view>
 
 namespace QV {
@@ -33,5 +34,9 @@ public:
 private:
     std::u16string_view family_;
 };
+
+/// Where a bold face is wanted of an installed family that is never bold, such as SimSun: one of another family. Its
+/// lines are higher. With `has_numbers` these are no wider, so that they fit their cells.
+std::optional<SFontChoice> FindBoldFace(const SFontChoice& face, bool has_numbers);
 
 } // namespace QV
