@@ -66,6 +66,17 @@ protected:
     {
         return dynamic_cast<IRCDocExtension&>(*document).GetProvider().GetPageLinks(0);
     }
+    /// In which each text of the first page begins.
+    std::vector<const Content::CTextStyle*> GetTextStyles()
+    {
+        std::vector<const Content::CTextStyle*> styles;
+        const CRCDocProvider& pages = dynamic_cast<IRCDocExtension&>(*document).GetProvider();
+        Content::VisitObjects(pages.GetPageContent(0)->GetCollection(), [&](Content::CBaseObject& object) {
+            if (const auto* text = dynamic_cast<Content::CRichText*>(&object))
+                styles.push_back(text->GetRuns().Get(0).style);
+        });
+        return styles;
+    }
     static qv_point GetPlace(const CRCDocProvider::Links::value_type& link)
     {
         qv_point point;
@@ -307,6 +318,25 @@ TEST_F(WebPageTest, PagesMayBeReadFromTheRight)
     EXPECT_LT(areas[5].x, 1);
 }
 
+TEST_F(WebPageTest, WordsDontTurnTheirLineRound)
+{
+    const struct {
+        std::string_view paragraph;
+        bool is_right_to_left;
+    } cases[] = {{"<p dir=rtl><a href='http://x' dir=ltr>Office</a><b dir=rtl></b> כולל", true},
+                 {"<p><b dir=rtl></b><a href='http://x' dir=rtl>דנה</a> writes", false},
+                 // Alone in its line.
+                 {"<p>Dana<br><a href='http://x' dir=rtl>שלום.</a> <br>", true}};
+    for (const auto& [paragraph, is_right_to_left] : cases) {
+        document->Reset();
+        document->SetPageSetup({0, 0, 0, 0, 300, 300}, -1);
+        Import("<body style='margin:0'>" + std::string(paragraph));
+        const qv_rect area = Viewer::GetLinkArea(*GetLinks().at(0));
+        EXPECT_NEAR(is_right_to_left ? 300 - area.GetMaxX() : area.x, 0, 1) << paragraph;
+        EXPECT_EQ(GetTextStyles().back()->IsRightToLeft(), is_right_to_left) << paragraph;
+    }
+}
+
 TEST_F(WebPageTest, ParagraphsHaveTheFontOfTheirLanguage)
 {
     // The first one alone could be Japanese.
@@ -314,14 +344,7 @@ TEST_F(WebPageTest, ParagraphsHaveTheFontOfTheirLanguage)
          {std::pair("<p>人民", u"MS Mincho"), {"<p>人民<p>电话", u"SimSun"}, {"<html lang=zh><p>人民", u"SimSun"}}) {
         document->Reset();
         Import(page);
-        std::vector<std::u16string> fonts;
-        const CRCDocProvider& pages = dynamic_cast<IRCDocExtension&>(*document).GetProvider();
-        Content::VisitObjects(pages.GetPageContent(0)->GetCollection(), [&](Content::CBaseObject& object) {
-            if (const auto* text = dynamic_cast<Content::CRichText*>(&object))
-                fonts.push_back(text->GetRuns().Get(0).style->GetTextFont().GetFace().family);
-        });
-        ASSERT_FALSE(fonts.empty());
-        EXPECT_EQ(fonts.front(), family) << page;
+        EXPECT_EQ(GetTextStyles().at(0)->GetTextFont().GetFace().family, family) << page;
     }
 }
 

@@ -97,6 +97,14 @@ CTextStyle& CTextStyle::WithLineHeight(double height)
     return FindStandIn(std::move(state));
 }
 
+CTextStyle& CTextStyle::WithDirection(bool right_to_left)
+{
+    if (IsRightToLeft() == right_to_left) return *this;
+    State state = state_;
+    state.flags = right_to_left;
+    return FindStandIn(std::move(state));
+}
+
 CTextStyle& CTextStyle::FindStandIn(State&& state)
 {
     for (CTextStyle* known : stand_ins_)

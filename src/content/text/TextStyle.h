@@ -104,8 +104,9 @@ public:
     PDF::IFontEx* GetDocumentFont() const { return state_.font->GetDocumentFont(); }
     /// A style that differs in the font alone, the same one again for the same font; this one for its own.
     CTextStyle& WithFont(const TextFontPtr& font);
-    /// The same for the distance of lines.
+    /// The same for the distance of lines, and for the direction.
     CTextStyle& WithLineHeight(double height);
+    CTextStyle& WithDirection(bool right_to_left);
     /// In another content a copy, the same one for all who share this style.
     CTextStyle& CloneTo(CRichContent& target);
     /// See `CBaseBrush::CloneMoved`; this one for plain colours.

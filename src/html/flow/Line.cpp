@@ -97,6 +97,12 @@ void CXHTMLLine::LimitWidth(double width)
         if (is_right(item)) item->SetRect({item->GetRect().x - excess, 0, item->GetRect().GetSize()});
 }
 
+const IStyle& CXHTMLLine::GetLeadingStyle() const
+{
+    const IStyle& first = *items_.front()->GetStyle();
+    return block_style_ && block_style_->IsRightToLeft() != first.IsRightToLeft() ? *block_style_ : first;
+}
+
 bool CXHTMLLine::IsMarkerLine() const
 {
     return has_content_ && std::ranges::all_of(items_, [](const auto& item) {

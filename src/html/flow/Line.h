@@ -32,6 +32,8 @@ public:
     void SetMinHeight(double height) { least_height_ = std::max(least_height_, height); }
     /// It ended because it was full, so that it can be justified.
     void MarkWrapped() { is_wrapped_ = true; }
+    /// Its first words may run the other way than `block` does, without turning it round.
+    void KeepDirectionOf(const StylePtr& block) { block_style_ = block; }
     /// Its blanks give way to the rest.
     void MarkSqueezed() { is_squeezed_ = true; }
     /// What floats at the right moves along.
@@ -50,8 +52,11 @@ private:
     friend class CLineRenderer;
 
     bool MustWait(double top, const SPageArea& page) const;
+    /// It tells where the line begins. There have to be items.
+    const IStyle& GetLeadingStyle() const;
 
     std::vector<ISmartPtr<CXHTMLItem>> items_;
+    StylePtr block_style_;
     double offset_;
     double available_;
     double used_ = 0;

@@ -51,7 +51,7 @@ CLineRenderer::CLineRenderer(CXHTMLLine& line, Content::CRichCollection& target,
 
 void CLineRenderer::Render()
 {
-    is_right_to_left_ = !line_.items_.empty() && line_.items_.front()->GetStyle()->IsRightToLeft();
+    is_right_to_left_ = !line_.items_.empty() && line_.GetLeadingStyle().IsRightToLeft();
     x_ = start_ = end_ = GetX();
     for (const auto& item : line_.items_)
         if (!item->IsFloating()) end_ += GetItemWidth(*item);
@@ -98,7 +98,7 @@ double CLineRenderer::GetX()
         word_spacing_ = gaps ? room / gaps : 0;
     }
     if (line_.items_.empty() || room <= 0 || line_.items_.front()->GetObjectType() == ObjectType::Table) return x;
-    const IStyle& style = *line_.items_.front()->GetStyle();
+    const IStyle& style = line_.GetLeadingStyle();
     if (style.IsJustified()) {
         const std::uint32_t gaps = CountGaps();
         if (line_.is_wrapped_ && gaps) word_spacing_ = room / gaps;
@@ -153,9 +153,12 @@ void CLineRenderer::AddLetters(const CXHTMLTextItem& item)
     const double spacing = part.gaps ? word_spacing_ : 0;
     const Content::CTextRuns runs = part.text->CloneTo(target_.GetRootContent(), part.first, part.end,
                                                        part.is_rule ? 0 : spacing, part.is_rule ? spacing : 0);
-    for (const Content::TextRunPtr& run : runs.GetList()) {
+    for (Content::TextRunPtr run : runs.GetList()) {
         // A place where the line might have ended would part a word for those who search it.
         if (run->text == u"\u200B") continue;
+        // The first letters say which way all of the text runs.
+        if (text_->GetLength() == 0 && run->style->IsRightToLeft() != is_right_to_left_)
+            run = run->WithStyle(run->style->WithDirection(is_right_to_left_));
         if (is_behind_gap && text_->GetLength() == first) {
             Content::TextRun moved = *run;
             const double distance = is_right_to_left_ ? text_end_ - start : start - text_end_;

@@ -30,6 +30,15 @@ double GetRoom(const IStyle& style, double width, bool is_box)
     return std::min(used, style.GetMaxWidth(room).value_or(used));
 }
 
+/// Rather than words in another direction alone, which begin at their own side.
+bool HasWordsInDirectionOf(const IStyle& block, const std::vector<FragmentPtr>& fragments)
+{
+    return std::ranges::any_of(fragments, [&](const FragmentPtr& fragment) {
+        return fragment->GetStyle()->IsRightToLeft() == block.IsRightToLeft() &&
+               fragment->GetText().find_first_not_of(u' ') != std::u16string::npos;
+    });
+}
+
 } // namespace
 
 CXHTMLPlaceContext::CXHTMLPlaceContext(double width, const StylePtr& style, const ISmartPtr<CEntity>& element)
@@ -74,6 +83,8 @@ bool CXHTMLPlaceContext::FlushLine(bool break_lines)
     if (filling_->pending.empty()) return false;
     std::vector<FragmentPtr> fragments = std::exchange(filling_->pending, {});
     const bool is_first = root_->IsEmpty() && filling_->marker_width == 0;
+    const StylePtr block_style(GetBlock().GetStyle());
+    const bool keeps_direction = HasWordsInDirectionOf(*block_style, fragments);
     CLineBreaker breaker(fragments);
     bool has_lines = false;
     using enum CLineBreaker::Result;
@@ -91,6 +102,7 @@ bool CXHTMLPlaceContext::FlushLine(bool break_lines)
             const auto pieces = breaker.GetLine();
             if (pieces.empty()) continue;
             AddPieces(*line, pieces);
+            if (keeps_direction) line->KeepDirectionOf(block_style);
             if (result == Wrapped) line->MarkWrapped();
             if (breaker.IsSqueezed()) line->MarkSqueezed();
             filling_->marker_width = 0;
