@@ -202,7 +202,7 @@ SPlacedText CCellTexts::GetText(const SCell& cell, double width)
     const CCellString* string = FindString(cell);
     if (!string && cell.type == CellType::SharedString) return result;
     STextLine whole;
-    const bool is_right_to_left = string && Text::StartsRightToLeft(string->text);
+    const bool is_right_to_left = string && !style.is_left_to_right && Text::StartsRightToLeft(string->text);
     if (string && !string->runs.empty()) {
         std::size_t first = 0;
         for (const CCellString::STextRun& run : string->runs) {

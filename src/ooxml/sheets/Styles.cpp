@@ -276,6 +276,7 @@ CStyle CStylesPart::ReadStyle(const XML::Node& element) const
         style.number_format = std::uint32_t(GetIntAttribute(&element, u"numFmtId").value_or(0));
     style.alignment = ReadAlignment(alignment);
     style.wraps = IsTrueValue(GetAttribute(alignment, u"wrapText").value_or(u""));
+    style.is_left_to_right = GetAttribute(alignment, u"readingOrder") == u"1";
     return style;
 }
 

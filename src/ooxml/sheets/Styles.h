@@ -50,6 +50,8 @@ struct CStyle {
     std::uint32_t number_format = 0;
     CellAlignment alignment = CellAlignment::General;
     bool wraps = false;
+    /// Even where its text begins with a Hebrew or Arabic word.
+    bool is_left_to_right = false;
 
     bool IsVisible() const { return fill || border; }
     /// White covers gridlines, but it is worth no page.
