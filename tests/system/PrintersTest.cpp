@@ -22,11 +22,13 @@ public:
         folder_.Write("printers.conf", "<Printer labels>\nDeviceURI ipp://127.0.0.1:9/\n</Printer>\n");
         folder_.Write("ppd/labels.ppd", driver);
         EXPECT_TRUE(folder_.Run("{ /usr/sbin/cupsd -f -c $PWD/cupsd.conf -s $PWD/files.conf >log 2>&1 & } && "
-                                "echo $! >number; for i in $(seq 500); do [ -S socket ] && break; sleep .02; done; "
-                                "[ -S socket ]"))
-            << folder_.Read("log");
+                                "echo $! >number"));
         ::setenv("CUPS_SERVER", (folder_ / "socket").c_str(), 1);
         ::setenv("CUPS_SERVERROOT", path.c_str(), 1);
+        // Its socket is there before it listens.
+        const auto answers = [] { return OS::GetPrinterInfo("labels", "").has_value(); };
+        for (int tries = 0; tries < 500 && !answers(); ++tries) folder_.Run("sleep .02");
+        EXPECT_TRUE(answers()) << folder_.Read("log");
     }
     ~CPrintServer()
     {
