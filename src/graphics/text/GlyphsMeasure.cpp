@@ -103,8 +103,7 @@ void ParseGlyphIndices(std::u16string_view text, double em_size, std::vector<Gly
     GlyphEntry entry;
     while (!reader.IsAtEnd()) {
         if (reader.Take(';')) {
-            entries.push_back(entry);
-            entry.flags = 0;
+            entries.push_back(std::exchange(entry, {}));
         } else if (reader.Take('(')) {
             const std::uint32_t units = reader.ReadCount();
             const std::uint32_t glyphs = reader.Take(':') ? reader.ReadCount() : 1;
