@@ -10,6 +10,7 @@
 #include "pdf/core/signatures/SignatureVerifier.h"
 
 #include <algorithm>
+#include <cmath>
 #include <set>
 
 namespace QV::PDF {
@@ -64,12 +65,16 @@ bool GetsPoint(const IObject* before, const IObject* after)
     return after && after->HasFlag(ObjectFlag::Pointed) && !before->HasFlag(ObjectFlag::Pointed);
 }
 
-/// With a point or without: nobody takes corners for whole numbers.
-bool AreSameCorners(const IArray* before, const IArray* after)
+/// Many writers round a page's corners, or give them all a point. Nobody sees that, or takes them for whole numbers.
+bool AreSameCorners(IArray* before, IArray* after)
 {
     if (!before || !after || before->GetCount() != after->GetCount()) return false;
-    for (std::uint32_t i = 0; i < before->GetCount(); ++i)
-        if (!CompareAlone(before->Get(i), after->Get(i)).value_or(false)) return false;
+    const qv_rect box = ArrayToRect(before);
+    const double invisible = std::min(box.width + box.height, 1000.) / 1e6;
+    for (std::uint32_t i = 0; i < before->GetCount(); ++i) {
+        const INumeric *old = before->GetNumeric(i), *now = after->GetNumeric(i);
+        if (!old || !now || !(std::abs(old->GetValue() - now->GetValue()) <= invisible)) return false;
+    }
     return true;
 }
 
@@ -169,6 +174,9 @@ private:
         // The packet of metadata is compared by what it says.
         if (&before == &catalog_ && is_one_of({"DSS", "Extensions", "Metadata", "Version"})) return true;
         if (&before == &info_ && is_one_of({"ModDate", "Producer"})) return true;
+        // Saving drops what is empty there.
+        const IDictionary* content = &before == &catalog_ ? before.GetDictionary(key) : nullptr;
+        if (content && content->GetCount() == 0 && !after.Get(key)) return true;
         if (&before == form_ && key == "SigFlags") return true;
         // Many programs add them with any field.
         if (&before == form_ && !before.GetRaw(key) && is_one_of({"DA", "DR"})) return has_new_defaults_ = true;
@@ -183,7 +191,7 @@ private:
         // Some programs write into a page what it has from its parents.
         if (!value && is_page && after.Get(key) && std::ranges::count(InheritedKeys, key))
             value = GetInheritedValue(&before, key, after.Get(key)->GetType());
-        const bool has_corners = key == "Rect" || key.ends_with("Box");
+        const bool has_corners = is_page && key.ends_with("Box");
         if (has_corners && AreSameCorners(As<IArray>(ResolveObject(value)), after.GetArray(key))) return true;
         return IsSame(value, after.GetRaw(key));
     }

@@ -34,7 +34,7 @@ public:
             table += row;
             file += object;
         };
-        add("1 0 obj\n<</Type/Catalog/Pages 2 0 R/AcroForm<</SigFlags 3/Fields[<</FT/Sig/T(s)/V 4 0 "
+        add("1 0 obj\n<</Type/Catalog/Names<<>>/Pages 2 0 R/AcroForm<</SigFlags 3/Fields[<</FT/Sig/T(s)/V 4 0 "
             "R>>]>>>>\nendobj\n");
         add("2 0 obj\n<</Type/Pages/Count 1/Kids[3 0 R]>>\nendobj\n");
         add("3 0 obj\n<</Type/Page/Parent 2 0 R/MediaBox[0 0 595 842]>>\nendobj\n");
@@ -381,7 +381,11 @@ TEST(SignatureVerifying, NoRepairShowsThatACertifiedDocumentIsUnchanged)
     const std::string pages = "2 0 obj\n<</Type/Pages/Count 1/Kids[3 0 R]>>\nendobj\n";
     EXPECT_EQ(Verify(update(2, pages, "")), SignatureStatus::CertifiedExtended);
     EXPECT_EQ(Verify(update(2, Replace(pages, "Count 1", "Count 1.0"), "")), SignatureStatus::Invalid);
-    EXPECT_EQ(Verify(update(3, Replace(page, "842", "842.0"), "")), SignatureStatus::CertifiedExtended);
+    for (const char* height : {"842.0", "842.0004"})
+        EXPECT_EQ(Verify(update(3, Replace(page, "842", height), "")), SignatureStatus::CertifiedExtended) << height;
+    EXPECT_EQ(Verify(update(3, Replace(page, "842", "843"), "")), SignatureStatus::Invalid);
+    const std::string shorter = "1 0 obj\n" + Replace(catalog, "/Names<<>>", "") + "\nendobj\n";
+    EXPECT_EQ(Verify(update(1, shorter, "")), SignatureStatus::CertifiedExtended);
     for (const int length : {3, 9}) {
         const std::string data = "5 0 obj\n<</Length " + std::to_string(length) + ">>stream\nabc\nendstream\nendobj\n";
         EXPECT_EQ(Verify(Replace(update(5, data, ""), "/Size 5/Root 1 0 R/Prev", "/Size 6/Root 1 0 R/Prev")),
