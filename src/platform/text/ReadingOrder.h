@@ -13,6 +13,10 @@ namespace QV {
 /// unit. Units with the same number are those of one glyph, which already stand as they are read.
 void PutInReadingOrder(std::u16string& text, qv_quad_list* quads, std::vector<std::uint32_t>* numbers = nullptr);
 
+/// The same for one line of a text that runs from left to right, whatever most of its letters are: words from right to
+/// left are turned round where they stand, so that a full stop at their left stays there.
+void PutWordsInReadingOrder(std::u16string& line, std::vector<std::uint32_t>* numbers = nullptr);
+
 /// A bracket as it looks from right to left, which is the other one of its pair. Other characters stay as they are.
 char16_t GetMirrored(char16_t unit);
 

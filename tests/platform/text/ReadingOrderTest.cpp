@@ -33,3 +33,21 @@ TEST(ReadingOrder, FromThePageToTheReader)
     EXPECT_EQ(text, u"גלאא");
     EXPECT_EQ(glyphs, (std::vector<std::uint32_t>{2, 1, 1, 0}));
 }
+
+TEST(ReadingOrder, WordsAreReadWhereTheyStand)
+{
+    const std::pair<std::u16string, std::u16string> cases[] = {
+        {u"?בא דג", u"?גד אב"},
+        {u".דג Word 2010 בא", u".גד Word 2010 אב"},
+        // The first bracket that is seen is the one that opens, whichever the file says.
+        {u"(בא)", u"(אב)"},
+        {u")בא(", u"(אב)"},
+        {u")בא( דג", u"גד (אב)"},
+        // At the right it stays where it is: before the letters it would be shown at their left.
+        {u".דג )בא(", u".אב) גד)"}};
+    for (const auto& [shown, read] : cases) {
+        std::u16string text = shown;
+        PutWordsInReadingOrder(text);
+        EXPECT_EQ(text, read);
+    }
+}
