@@ -215,7 +215,7 @@ std::uint32_t CTextExtractor::KeepOrigin(const TextOrigin& origin)
     const ContentLevel& level = walker_.GetLevel();
     std::vector<TextLevel>& levels = result_.levels;
     if (levels.empty() || levels.back().entry != level.entry) levels.push_back({level, walker_.ListCalls()});
-    result_.glyphs.push_back({origin, std::uint32_t(levels.size() - 1)});
+    result_.glyphs.push_back({origin, std::uint32_t(levels.size() - 1), cluster_depth_ != 0});
     return std::uint32_t(result_.glyphs.size() - 1);
 }
 
