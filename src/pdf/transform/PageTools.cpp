@@ -115,7 +115,7 @@ struct SReplacement {
         const auto is_shaped = [](char16_t unit) { return unit >= first_shaped; };
         if (end > page_text.size()) return;
         std::u16string_view old = page_text.substr(first, end - first);
-        if (std::ranges::any_of(old, is_shaped) || std::ranges::any_of(text, is_shaped)) return;
+        if (old != text && (std::ranges::any_of(old, is_shaped) || std::ranges::any_of(text, is_shaped))) return;
         for (; !old.empty() && !text.empty() && old.front() == text.front(); ++first) {
             old.remove_prefix(1);
             text.remove_prefix(1);

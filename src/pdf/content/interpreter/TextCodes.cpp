@@ -47,6 +47,16 @@ bool CTextCodes::Next()
     return true;
 }
 
+double MeasureText(TextState state, std::string_view bytes)
+{
+    state.matrix = {};
+    state.horizontal_scale = 1;
+    CTextCodes codes(state, bytes);
+    while (codes.Next()) {
+    }
+    return codes.GetTextMatrix().e / state.size;
+}
+
 IStreamObject* GetGlyphProcedure(IFontEx& font, std::uint32_t code)
 {
     if (font.GetFontType() != FontType::Type3) return nullptr;

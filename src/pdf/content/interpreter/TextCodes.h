@@ -39,6 +39,9 @@ private:
     TextCode current_;
 };
 
+/// How far a text leads along its line, with all spacings, in em. Not for vertical writing.
+double MeasureText(TextState state, std::string_view bytes);
+
 /// The content that a Type 3 font draws for a code. Null for other fonts.
 IStreamObject* GetGlyphProcedure(IFontEx& font, std::uint32_t code);
 /// From the units of that content to em space, as the dictionary of such a font says. Unlike those of other fonts they

@@ -108,14 +108,8 @@ private:
     /// In em.
     double GetWidth(std::string_view bytes) const
     {
-        TextState text = walker_.GetState().text;
-        if (text.size == 0 || text.font->GetGlyphMetrics().IsVertical()) return 0;
-        text.matrix = {};
-        text.horizontal_scale = 1;
-        CTextCodes codes(text, bytes);
-        while (codes.Next()) {
-        }
-        return codes.GetTextMatrix().e / text.size;
+        const TextState& text = walker_.GetState().text;
+        return text.size == 0 || text.font->GetGlyphMetrics().IsVertical() ? 0 : MeasureText(text, bytes);
     }
 
     CAutoTextUpdater& updater_;
