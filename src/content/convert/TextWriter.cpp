@@ -1,5 +1,6 @@
 #include "content/convert/TextWriter.h"
 
+#include "base/Scripts.h"
 #include "base/Unicode.h"
 #include "content/Drawings.h"
 #include "content/objects/RichText.h"
@@ -33,12 +34,6 @@ ISmartPtr<PDF::IFontEx> MakeFont(PDF::IDOMService& document, const CTextFont& fo
 bool IsSimple(std::u16string_view text)
 {
     return std::ranges::all_of(text, [](char16_t unit) { return CApp::Instance().LookupCodeTable(unit) != 0; });
-}
-
-/// Hebrew, Arabic and their neighbours.
-bool IsReadFromTheRight(char16_t unit)
-{
-    return (unit >= 0x590 && unit < 0x900) || (unit >= 0xFB1D && unit < 0xFE00) || (unit >= 0xFE70 && unit < 0xFEFF);
 }
 
 } // namespace
@@ -99,8 +94,9 @@ void CTextWriter::WriteRuns(CRichText& text)
     end_.reset();
     has_written_ = true;
     is_field_ = text.HasAutoText();
-    is_right_to_left_ = std::ranges::any_of(
-        text.GetRuns().GetList(), [](const auto& run) { return std::ranges::any_of(run->text, IsReadFromTheRight); });
+    is_right_to_left_ = std::ranges::any_of(text.GetRuns().GetList(), [](const auto& run) {
+        return std::ranges::any_of(run->text, Scripts::RunsToTheLeft);
+    });
     graphics_.BeginText();
     CTextWalk(text.GetRootContent(), is_y_up_, *this).Run(text.GetRuns());
     Flush();

@@ -1,5 +1,6 @@
 #include "html/tables/Cell.h"
 
+#include "base/Scripts.h"
 #include "base/Unicode.h"
 #include "fonts/matching/FontMetrics.h"
 #include "html/source/Entity.h"
@@ -14,7 +15,7 @@ namespace {
 /// Lines may end around each of these letters: Chinese, Japanese and Korean.
 bool IsWordByItself(char32_t character)
 {
-    return character >= 0x2E80 && character < 0xFB00;
+    return character >= Scripts::FirstEastAsian && character < 0xFB00;
 }
 
 constexpr std::u16string_view Blanks = u" \t\r\n\u200B";

@@ -1,6 +1,7 @@
 #include "ooxml/sheets/CellTexts.h"
 
 #include "base/Numbers.h"
+#include "base/Scripts.h"
 #include "content/text/LineBuilder.h"
 #include "ooxml/CellNumbers.h"
 #include "system/text/Analysis.h"
@@ -117,8 +118,8 @@ void CCellTexts::Measure(STextLine& line) const
 static bool RunsFromRightToLeft(char16_t unit)
 {
     const auto is_in = [unit](char16_t first, char16_t last) { return unit >= first && unit <= last; };
-    return is_in(0x590, 0x8FF) || is_in(0xFB1D, 0xFDFF) || is_in(0xFE70, 0xFEFF) || is_in(0x200E, 0x202E) ||
-           is_in(0x2066, 0x2069) || is_in(0xD802, 0xD803) || is_in(0xD83A, 0xD83B);
+    return Scripts::RunsToTheLeft(unit) || is_in(0x200E, 0x202E) || is_in(0x2066, 0x2069) || is_in(0xD802, 0xD803) ||
+           is_in(0xD83A, 0xD83B);
 }
 
 static bool MayBeCut(const CTextRuns& runs)

@@ -1,4 +1,5 @@
 // What pages do with their content as a whole.
+#include "base/Scripts.h"
 #include "pdf/content/Page.h"
 #include "pdf/content/interpreter/ContentRewriter.h"
 #include "pdf/content/pages/OwnCopies.h"
@@ -111,8 +112,7 @@ struct SReplacement {
 
     void Narrow(std::u16string_view page_text)
     {
-        constexpr char16_t first_shaped = 0x0590;
-        const auto is_shaped = [](char16_t unit) { return unit >= first_shaped; };
+        const auto is_shaped = [](char16_t unit) { return unit >= Scripts::EndOfEuropean; };
         if (end > page_text.size()) return;
         std::u16string_view old = page_text.substr(first, end - first);
         if (old != text && (std::ranges::any_of(old, is_shaped) || std::ranges::any_of(text, is_shaped))) return;

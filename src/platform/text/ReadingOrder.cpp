@@ -1,6 +1,7 @@
 #include "platform/text/ReadingOrder.h"
 
 #include "base/Ascii.h"
+#include "base/Scripts.h"
 #include "system/Locale.h"
 #include "system/text/Analysis.h"
 
@@ -23,7 +24,7 @@ std::size_t FindPair(char16_t unit)
 /// Tells most texts apart without any tables.
 bool MayRunToTheLeft(char16_t unit)
 {
-    return (unit >= 0x0590 && unit < 0x0900) || (unit >= 0xD800 && unit < 0xDC00) || (unit >= 0xFB1D && unit < 0xFF00);
+    return Scripts::RunsToTheLeft(unit) || (unit >= 0xD800 && unit < 0xDC00);
 }
 
 bool IsArabic(char16_t unit)

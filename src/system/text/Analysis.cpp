@@ -1,6 +1,7 @@
 #include "system/text/Analysis.h"
 
 #include "base/Ascii.h"
+#include "base/Scripts.h"
 #include "base/Unicode.h"
 #include "system/Module.h"
 #include "system/TextModule.h"
@@ -14,8 +15,8 @@ std::vector<std::uint8_t> GetBidiLevels(std::u16string_view text, bool right_to_
 {
     std::vector<std::uint8_t> levels(text.size());
     // All that runs the other way, or says so, stands behind this.
-    constexpr char16_t first_hebrew = 0x590;
-    if (!right_to_left && std::ranges::all_of(text, [](char16_t unit) { return unit < first_hebrew; })) return levels;
+    if (!right_to_left && std::ranges::all_of(text, [](char16_t unit) { return unit < Scripts::EndOfEuropean; }))
+        return levels;
     if (const auto* module = OS::OpenModule<TextModule>(); module && !text.empty())
         module->get_levels(text, right_to_left, levels);
     return levels;

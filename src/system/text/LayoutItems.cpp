@@ -1,5 +1,6 @@
 #include "system/text/LayoutItems.h"
 
+#include "base/Scripts.h"
 #include "base/Unicode.h"
 
 #include <array>
@@ -201,8 +202,7 @@ void ItemMaker::AddItem(std::uint32_t first, std::uint32_t end, const FacePtr& f
 {
     Item item{first, end, result_.style_of_unit[first], levels_[first], face, {}};
     if (face && !IsLineBreak(text_[first]) && text_[first] != '\t') {
-        constexpr char16_t first_joining_letter = 0x590;
-        const auto joins = [](char16_t unit) { return unit >= first_joining_letter; };
+        const auto joins = [](char16_t unit) { return unit >= Scripts::EndOfEuropean; };
         const std::u16string_view text = std::u16string_view(text_).substr(first, end - first);
         const bool keeps_letters = format_.is_for_documents && std::ranges::none_of(text, joins);
         const std::uint32_t shaping =

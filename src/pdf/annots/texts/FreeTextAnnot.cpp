@@ -1,5 +1,6 @@
 #include "pdf/annots/texts/FreeTextAnnot.h"
 
+#include "base/Scripts.h"
 #include "pdf/annots/building/DefaultAppearance.h"
 #include "pdf/annots/building/TurnedBox.h"
 #include "pdf/annots/shapes/LineEndings.h"
@@ -227,14 +228,13 @@ double CFreeText::GetMargin() const
 /// made. When it has no room for another line, they stood in one.
 double CFreeText::GetOverhang() const
 {
-    constexpr char16_t first_foreign_letter = 0x590;
     constexpr double widest = 0.3, line_height = 1.2;
     const std::u16string text = GetContents().value_or(u"");
     qv_rect box = GetTextRect().value_or(qv_rect());
     if (GetRotate() % 180) std::swap(box.width, box.height);
     const auto lines = 1 + std::ranges::count(text, u'\r');
     const double needed = double(lines + 1) * line_height * ParseDefaultAppearance(GetObject()).size;
-    const bool is_foreign = std::ranges::any_of(text, [](char16_t unit) { return unit >= first_foreign_letter; });
+    const bool is_foreign = std::ranges::any_of(text, [](char16_t unit) { return unit >= Scripts::EndOfEuropean; });
     return GetMargin() + (is_foreign && box.height < needed ? widest * box.width : 0);
 }
 
