@@ -52,8 +52,7 @@ public:
     IGlyphMetrics& GetGlyphMetrics() override;
     bool EmbedFontProgram(const FontUsage* usage, const GlyphWidths* widths) override;
     bool WriteWidths(const GlyphSet* glyphs) override;
-    /// The letters, too, where the program in the file was cut to those of its time.
-    void ListWidths(std::string_view text) override;
+    void PrepareForText(std::string_view codes) override;
     void ConvertForPDFA(IPDFAContext& context, const FontUsage& usage) override;
     ISmartPtr<IFontBuilder> GetFontBuilder() override;
     std::uint32_t GetFontInfo(std::u16string& family) override;

@@ -156,7 +156,7 @@ void CTextWriter::BeginRun(const TextRun& run, const qv_matrix&)
         if (font->GetFontType() == PDF::FontType::Type3)
             font = PDF::IFontEx::FromObject(&CompleteDrawing(object, paints_.GetBorrowed()));
         else
-            font->ListWidths(run.codes);
+            font->PrepareForText(run.codes);
     } else {
         const std::uint32_t options = run.style->GetRootContent().GetOptions();
         const bool is_vertical = run.style->IsVertical();

@@ -45,17 +45,17 @@ bool CFont::HasWidthsOf(const std::bitset<256>& codes)
     return true;
 }
 
-void CFont::ListWidths(std::string_view text)
+void CFont::PrepareForText(std::string_view codes)
 {
     if (IsComposite() || GetFontType() == FontType::Type3) return;
     // Once it was embedded without a builder, the font has no other letters than the file.
     if (is_made_for_new_text_ && (builder_ || !IsEmbedded()))
-        static_cast<CSimpleFontBuilder&>(*GetFontBuilder()).KeepCodes(text);
+        static_cast<CSimpleFontBuilder&>(*GetFontBuilder()).KeepCodes(codes);
     // Without any list the standard fonts have widths that everybody knows.
     if (!GetObject().GetArray("Widths")) return;
-    std::bitset<256> codes;
-    for (const char code : text) codes.set(std::uint8_t(code));
-    if (!HasWidthsOf(codes)) WriteSimpleWidths(0, 255, nullptr);
+    std::bitset<256> shown;
+    for (const char code : codes) shown.set(std::uint8_t(code));
+    if (!HasWidthsOf(shown)) WriteSimpleWidths(0, 255, nullptr);
 }
 
 bool CFont::TrimSimpleWidths(const GlyphSet& glyphs)

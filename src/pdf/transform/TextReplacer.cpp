@@ -367,7 +367,7 @@ bool CTextReplacer::Replace(CContentStream& content, const ContentLevel& place, 
     NewText written;
     if (!IsShaped(text))
         written.bytes = EncodeLikeNeighbours(*font, PutInDisplayOrder(text), ListCodes(content, font->GetEncoding()));
-    font->ListWidths(written.bytes);
+    font->PrepareForText(written.bytes);
     if (written.bytes.empty() && !text.empty()) {
         if (allow_other_font) written.in_other_fonts = WriteNewText(service, GetFace(*font), text);
         if (written.in_other_fonts.empty()) return false;

@@ -33,7 +33,7 @@ void FinishFont(IDOMService& service, IFontEx& font, std::span<const SRaisedItem
     if (!font.IsComposite()) {
         const CQuietEdits quiet(service);
         for (const SRaisedItems& part : text)
-            for (const Content::TextItem& item : part.items) font.ListWidths(item.bytes);
+            for (const Content::TextItem& item : part.items) font.PrepareForText(item.bytes);
     }
     const auto* object = QueryInterface<IDocObject>(&font);
     if (!service.IsEditingQuietly() && object->GetObject().HasFlag(ObjectFlag::QuietlyChanged))

@@ -50,6 +50,8 @@ constexpr std::uint16_t DrawnByTool = 0x100;
 /// Changed by a quiet edit, which counts with the next real one; or a copy that takes its place with the next edit, as
 /// `CDeputies` knows.
 constexpr std::uint16_t QuietlyChanged = 0x200;
+/// Numbers of a file: whole, but written with a point. Some programs read "2.0" as nothing where a whole one belongs.
+constexpr std::uint16_t Pointed = 0x400;
 } // namespace ObjectFlag
 
 /// What a walk does; see `IObject::Walk`.

@@ -7,11 +7,6 @@
 
 namespace QV::PDF {
 
-namespace ObjectFlag {
-/// Numbers of a file: whole, but written with a point. Some programs read "2.0" as nothing where a whole one belongs.
-constexpr std::uint16_t Pointed = 0x8000;
-} // namespace ObjectFlag
-
 /// With all that they lead to; missing ones and nulls are the same. False, too, where that is more than anybody can
 /// wait for.
 bool AreEqual(IObject* first, IObject* second);

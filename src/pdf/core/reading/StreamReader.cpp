@@ -3,7 +3,6 @@
 #include "base/Guards.h"
 #include "base/Numbers.h"
 #include "pdf/core/Limits.h"
-#include "pdf/core/objects/ObjectComparison.h"
 #include "pdf/core/security/CryptoFilter.h"
 #include "platform/Log.h"
 
@@ -43,10 +42,9 @@ IObject* CStreamReader::ParseObject()
 /// The letters of "90." would be enough for 100.
 static bool HasNeedlessPoint(double value, std::uint64_t letters)
 {
-    if (double(ClampTo<std::int64_t>(value)) != value) return false;
-    double least = 1;
-    for (std::uint64_t digits = letters - std::signbit(value); digits > 1; --digits) least *= 10;
-    return std::abs(value) < least;
+    const std::uint64_t places = letters - std::signbit(value);
+    if (places < 2 || double(ClampTo<std::int64_t>(value)) != value) return false;
+    return std::abs(value) < std::pow(10.0, double(places - 1));
 }
 
 IObject* CStreamReader::ParseNumberOrReference()

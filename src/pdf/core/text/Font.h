@@ -102,9 +102,10 @@ public:
     virtual bool EmbedFontProgram(const FontUsage* usage, const GlyphWidths* widths) = 0;
     /// Leaves out the widths of glyphs that are not used. Without a set the document's pages are searched for them.
     virtual bool WriteWidths(const GlyphSet* glyphs) = 0;
-    /// For text that is written with the font as it is: other programs know no widths but those that the file lists,
-    /// and would pile up letters which it hasn't shown before.
-    virtual void ListWidths(std::string_view text) = 0;
+    /// For text that is written with the font as it is, once its codes are known. Letters that the font hasn't shown
+    /// before would be boxes in other programs, where the file holds a cut program of ours, or pile up, where it lists
+    /// no widths for them.
+    virtual void PrepareForText(std::string_view codes) = 0;
     /// Mends what PDF/A forbids, and reports it. The dictionary may hold another kind of font afterwards: ask for its
     /// object again.
     virtual void ConvertForPDFA(IPDFAContext& context, const FontUsage& usage) = 0;

@@ -1,5 +1,4 @@
 #include "pdf/core/objects/DocObject.h"
-#include "pdf/core/objects/ObjectComparison.h"
 #include "pdf/core/writing/StreamWriter.h"
 
 #include "TestTools.h"
@@ -106,7 +105,8 @@ TEST_F(PDFObjects, WholeNumbersKnowWhetherTheyHadAPoint)
 {
     for (const char* text : {"0.0", "90.0", "-90.0", "-90."})
         EXPECT_TRUE(Parse(text)->HasFlag(ObjectFlag::Pointed)) << text;
-    for (const char* text : {"0", "90", "-90", "-9.5"}) EXPECT_FALSE(Parse(text)->HasFlag(ObjectFlag::Pointed)) << text;
+    for (const char* text : {"0", "-0", "90", "-90", "-9.5"})
+        EXPECT_FALSE(Parse(text)->HasFlag(ObjectFlag::Pointed)) << text;
 }
 
 TEST_F(PDFObjects, StreamsWithWrongLengths)
