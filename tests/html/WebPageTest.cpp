@@ -326,7 +326,8 @@ TEST_F(WebPageTest, WordsDontTurnTheirLineRound)
     } cases[] = {{"<p dir=rtl><a href='http://x' dir=ltr>Office</a><b dir=rtl></b> כולל", true},
                  {"<p><b dir=rtl></b><a href='http://x' dir=rtl>דנה</a> writes", false},
                  // Alone in its line.
-                 {"<p>Dana<br><a href='http://x' dir=rtl>שלום.</a> <br>", true}};
+                 {"<p>Dana<br><a href='http://x' dir=rtl>שלום.</a> <br>", true},
+                 {"<p><a href='http://x' dir=rtl>שלום.</a>&nbsp;", true}};
     for (const auto& [paragraph, is_right_to_left] : cases) {
         document->Reset();
         document->SetPageSetup({0, 0, 0, 0, 300, 300}, -1);

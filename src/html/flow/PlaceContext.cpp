@@ -35,7 +35,7 @@ bool HasWordsInDirectionOf(const IStyle& block, const std::vector<FragmentPtr>& 
 {
     return std::ranges::any_of(fragments, [&](const FragmentPtr& fragment) {
         return fragment->GetStyle()->IsRightToLeft() == block.IsRightToLeft() &&
-               fragment->GetText().find_first_not_of(u' ') != std::u16string::npos;
+               fragment->GetText().find_first_not_of(u" \u00A0") != std::u16string::npos;
     });
 }
 
