@@ -2,22 +2,16 @@
 
 namespace QV::PDF::Content {
 
-namespace {
-
-/// Along a line, in em.
-struct Stretch {
-    double left = std::numeric_limits<double>::infinity(), right = -left;
-
-    void Add(const Stretch& other)
-    {
-        left = std::min(left, other.left);
-        right = std::max(right, other.right);
-    }
-};
-
-/// Where a glyph stands, seen from another one with this matrix.
-Stretch GetPlace(const ShownGlyph& glyph, const qv_matrix& base)
+void CReplacedGlyphs::Stretch::Add(const Stretch& other)
 {
+    left = std::min(left, other.left);
+    right = std::max(right, other.right);
+}
+
+/// Seen from the first one.
+CReplacedGlyphs::Stretch CReplacedGlyphs::GetPlace(const ShownGlyph& glyph) const
+{
+    const qv_matrix& base = first_->matrix;
     const auto project = [&](double x, double y) {
         return (x * base.a + y * base.b) / (base.a * base.a + base.b * base.b);
     };
@@ -25,29 +19,30 @@ Stretch GetPlace(const ShownGlyph& glyph, const qv_matrix& base)
     return {left, left + glyph.width * project(glyph.matrix.a, glyph.matrix.b)};
 }
 
-} // namespace
-
-TextMoves MakeRoom(std::span<const ShownGlyph> line, const std::function<bool(const TextOrigin&)>& is_replaced,
-                   double width)
+void CReplacedGlyphs::Add(const ShownGlyph& glyph, bool is_replaced)
 {
-    const auto first = std::ranges::find_if(line, is_replaced, &ShownGlyph::origin);
-    if (first == line.end() || (first->matrix.a == 0 && first->matrix.b == 0)) return {};
-    Stretch old, last;
-    auto next = first;
-    for (auto glyph = first; glyph != line.end(); ++glyph) {
-        if (!is_replaced(glyph->origin)) continue;
-        old.Add(last = GetPlace(*glyph, first->matrix));
-        next = glyph + 1;
+    if (is_replaced) {
+        if (!first_) first_.emplace(glyph);
+        all_.Add(last_ = GetPlace(glyph));
+        behind_.reset();
+    } else if (!first_) {
+        before_.emplace(glyph);
+    } else if (!behind_) {
+        behind_.emplace(glyph);
     }
-    const double center = (old.left + old.right) / 2;
-    const bool is_first = first == line.begin(), is_last = next == line.end();
-    const bool is_from_right = is_first || GetPlace(*(first - 1), first->matrix).left > center;
-    const bool is_to_left = is_last || GetPlace(*next, first->matrix).right < center;
+}
+
+TextMoves CReplacedGlyphs::MakeRoom(double width) const
+{
+    if (!first_ || (first_->matrix.a == 0 && first_->matrix.b == 0)) return {};
+    const double center = (all_.left + all_.right) / 2;
+    const bool is_from_right = !before_ || GetPlace(*before_).left > center;
+    const bool is_to_left = !behind_ || GetPlace(*behind_).right < center;
     const auto to_left = [](double distance) { return std::round(distance * 1e5) / 100; };
-    if (is_from_right && is_to_left && !(is_first && is_last && last.left >= 0))
-        return {to_left(width - old.right), to_left(width + old.left - last.right)};
+    if (is_from_right && is_to_left && (before_ || behind_ || last_.left < 0))
+        return {to_left(width - all_.right), to_left(width + all_.left - last_.right)};
     // A Hebrew word in an English line is drawn from its right end, too.
-    return {to_left(-old.left), to_left(old.right - last.right)};
+    return {to_left(-all_.left), to_left(all_.right - last_.right)};
 }
 
 } // namespace QV::PDF::Content
