@@ -19,6 +19,8 @@ public:
     std::uint16_t FindGlyph(std::uint32_t, std::string_view, char32_t) const override { return 0; }
     std::uint16_t GetGlyphCount() const override { return program_.GetGlyphCount(); }
     double GetAdvanceWidth(std::uint16_t glyph) const override { return program_.GetAdvanceWidth(glyph); }
+    double GetAscent() const override { return program_.GetAscent(); }
+    double GetDescent() const override { return program_.GetDescent(); }
     void GetGlyphOutline(std::uint16_t glyph, IGlyphBuilder& builder, double width = 0) const override;
 
 private:

@@ -23,11 +23,14 @@ std::string MakeSubsetPrefix()
 GlyphNumbers Write(const ProgramParts& parts, IStream& target)
 {
     if (!parts.is_converted) return parts.program.WriteSubset(target, parts.glyphs, parts.widths, parts.characters);
-    const CCFFFont* cff = GetCFFOutlines(parts.program);
-    const IFontFile& plain = cff ? *cff : parts.program;
-    const CStyledProgram styled(plain, parts.style);
-    const IFontFile& outlines = parts.style ? styled : plain;
-    if (!parts.glyphs) return outlines.WriteTrueType(target, parts.widths, parts.characters), GlyphNumbers();
+    if (!parts.glyphs) {
+        const CCFFFont* cff = GetCFFOutlines(parts.program);
+        const IFontFile& outlines = cff ? *cff : parts.program;
+        outlines.WriteTrueType(target, parts.widths, parts.characters);
+        return {};
+    }
+    const CStyledProgram styled(parts.program, parts.style);
+    const IFontFile& outlines = parts.style ? styled : parts.program;
     const StreamPtr whole = CreateMemoryStream();
     WriteOutlinesAsTrueType(outlines, *whole, parts.widths, parts.characters, {}, parts.glyphs);
     return MakeRef<CTrueTypeFont>(whole)->WriteSubset(target, parts.glyphs, nullptr, nullptr);

@@ -137,12 +137,19 @@ std::vector<std::uint8_t> MakeHead(const Box& box, std::uint16_t units_per_em)
     return head.Take();
 }
 
-std::vector<std::uint8_t> MakeHorizontalHeader(const Box& box)
+std::vector<std::uint8_t> MakeHorizontalHeader(const IFontFile& font, std::uint16_t units_per_em, const Box& box)
 {
+    std::int16_t ascent = box.top, descent = box.bottom;
+    // Where a font says how high its lines are, that doesn't change with the letters that are drawn.
+    if (font.GetAscent() > 0) {
+        const auto to_units = [&](double value) { return ClampTo<std::int16_t>(std::round(value * units_per_em)); };
+        ascent = to_units(font.GetAscent());
+        descent = to_units(-std::fabs(font.GetDescent()));
+    }
     std::vector<std::uint8_t> hhea(36);
     SetTableValue(hhea, 0, 1);
-    SetTableValue(hhea, 4, std::uint16_t(box.top));
-    SetTableValue(hhea, 6, std::uint16_t(box.bottom));
+    SetTableValue(hhea, 4, std::uint16_t(ascent));
+    SetTableValue(hhea, 6, std::uint16_t(descent));
     return hhea;
 }
 
@@ -191,7 +198,7 @@ bool DrawGlyphs(const IFontFile& font, const GlyphWidths* widths, const GlyphSet
     tables.Set(MakeTag("loca"), loca.Take());
     tables.Set(MakeTag("maxp"), MakeMaximumProfile(count, points, contours));
     tables.Set(MakeTag("head"), MakeHead(box, units_per_em));
-    tables.Set(MakeTag("hhea"), MakeHorizontalHeader(box));
+    tables.Set(MakeTag("hhea"), MakeHorizontalHeader(font, units_per_em, box));
     SetHorizontalMetrics(tables, metrics);
     return all_fit;
 }
