@@ -4,6 +4,7 @@
 #include "fonts/encodings/CompositeFontEncoding.h"
 #include "fonts/objects/FontBuilders.h"
 #include "fonts/objects/GlyphMetrics.h"
+#include "fonts/objects/LateFonts.h"
 #include "fonts/objects/WidthList.h"
 #include "pdf/core/objects/StreamData.h"
 
@@ -48,9 +49,10 @@ bool CFont::HasWidthsOf(const std::bitset<256>& codes)
 void CFont::PrepareForText(std::string_view codes)
 {
     if (IsComposite() || GetFontType() == FontType::Type3) return;
-    // Once it was embedded without a builder, the font has no other letters than the file.
-    if (is_made_for_new_text_ && (builder_ || !IsEmbedded()))
+    if (is_made_for_new_text_) {
         static_cast<CSimpleFontBuilder&>(*GetFontBuilder()).KeepCodes(codes);
+        GetService().GetCache<CLateFonts>().Complete(ISmartPtr<IFontEx>(this));
+    }
     // Without any list the standard fonts have widths that everybody knows.
     if (!GetObject().GetArray("Widths")) return;
     std::bitset<256> shown;
