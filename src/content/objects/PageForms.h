@@ -20,6 +20,7 @@ public:
     PDF::IStreamObject& TakeForm(PDF::IStreamObject& form);
     /// Before the first edit of a copy is written.
     void ShowCopy(const PDF::IStreamObject& copy);
+    bool ShowsCopies() const { return !shown_.empty(); }
     /// What the page shows by now in the place of a form, or the form itself.
     PDF::IObject* FindShown(PDF::IObject* form) const;
 

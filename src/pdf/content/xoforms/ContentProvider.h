@@ -19,13 +19,13 @@ public:
     ISmartPtr<QV::Content::IRichContentEx> CreateContent(double width, double height, std::uint32_t options) final;
     ISmartPtr<QV::Content::IRichContentEx> GetClipboard() final;
     IDOMService* GetDocumentService() const final { return &GetContentOwner().GetOwner(); }
+    /// The page or form dictionary.
+    virtual IDictionary& GetContentOwner() const = 0;
 
 protected:
     CContentProvider() = default;
     ~CContentProvider();
 
-    /// The page or form dictionary.
-    virtual IDictionary& GetContentOwner() const = 0;
     /// Takes what the objects were written as. Null: there are none left.
     virtual void TakeContent(const ISmartPtr<Content::CContentStream>& content, IObject* resources) = 0;
 
