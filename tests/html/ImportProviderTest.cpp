@@ -80,7 +80,8 @@ TEST_F(ImportProviderTest, ManualsComeWholeAndPasswordsStayWithTheirServer)
                                         {u"/manual/print.pdf", false},
                                         {u"/news", true},
                                         {u"/untold", true},
-                                        {u"/untold.pdf", false}}) {
+                                        {u"/untold.pdf", false},
+                                        {u"/untold.png", false}}) {
         const std::u16string address = u"http://127.0.0.1:" + FromUtf8(std::to_string(port)) + path;
         EXPECT_EQ(Tools::CodeOf([&] { GetProvider().ImportUrl(address, u"ada", u"secret"); }) == 0, is_page);
     }
