@@ -286,8 +286,8 @@ ISmartPtr<IFontEx> IDOMService::CreateFontFromProgram(const ISmartPtr<IFontFile>
     }
     const ISmartPtr<IFontEx> font = IFontEx::FromObject(dictionary);
     font->SetFontProgram(program);
-    static_cast<CFont&>(*font).SetMadeForNewText();
     if (options.embed && options.is_composite) font->EmbedFontProgram(nullptr, nullptr);
+    static_cast<CFont&>(*font).SetMadeForNewText();
     if (options.use_cache)
         fonts.records.push_back(
             {{program->GetName(), 0}, options.is_composite, options.is_vertical, false, program, font});
