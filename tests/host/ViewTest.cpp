@@ -343,7 +343,8 @@ TEST_P(View, TextOfOtherProgramsIsTypedOver)
         // And removed, which is one step.
         Click(900, 700);
         Click(250, 530);
-        Use("key Delete ctrl+s");
+        Use("key Delete");
+        Use("key ctrl+s");
         EXPECT_TRUE(folder_.Run("! pdftotext " + std::string(file) + " - | grep '[A-Za-z]'")) << file;
         Use("key ctrl+z ctrl+s");
         EXPECT_TRUE(folder_.Run("pdftotext " + std::string(file) + " - | grep New")) << file;
@@ -371,7 +372,8 @@ TEST_P(View, FormsAreFilledInByKeysAlone)
     Open("form.pdf");
     Use("key Tab");
     Use("type Ada");
-    Use("key Tab Down Down Return ctrl+s");
+    Use("key Tab Down Down Return");
+    Use("key ctrl+s");
     EXPECT_TRUE(folder_.Run("qpdf --json form.pdf > json && grep u:Ada json && grep u:Oslo json")) << folder_.output;
     // The button is there for the pointer.
     Click(500, 750);
@@ -539,7 +541,8 @@ TEST_P(View, FilesTooLargeForTheMemoryAndPackagesSurviveWhatOthersWriteIntoThem)
         ASSERT_TRUE(folder_.Run("yes | head -c 70000000 > " + std::string(file)));
         Use("key alt+c");
         Click(500, 400);
-        Use("key Delete ctrl+s");
+        Use("key Delete");
+        Use("key ctrl+s");
         EXPECT_TRUE(screen_->WaitForWindow(std::string("^a-1") + (file + 1)));
         program_ = nullptr;
     }
