@@ -16,8 +16,8 @@ class IDictionary;
 /// to go there too.
 class CTextCopies {
 public:
-    /// Notes the text in an area of the page, line by line and with the words that go on in the next one. The text has
-    /// its letters as they are read, and carriage returns between its lines.
+    /// Notes the text in an area of the page. It has its letters as they are read, and carriage returns between its
+    /// lines.
     CTextCopies(const CTextRegion& text, const Graphics::IRegion& area);
     /// Puts an ellipsis in its place wherever else the document says it: see `TextPlaces.h`.
     void Remove(IDictionary& page) const;
@@ -34,15 +34,16 @@ public:
 private:
     struct Line {
         Words words;
-        /// Nothing was taken out above or below it.
-        bool is_alone;
+        /// All that was taken out there.
+        bool is_whole;
     };
     struct Place {
         std::size_t line, word;
     };
 
-    void AddLines(std::u16string_view text, const std::vector<bool>& is_taken);
-    bool AddLine(std::u16string_view text, bool is_alone);
+    void AddPassages(std::u16string_view text, const std::vector<bool>& is_taken);
+    bool AddPassage(std::u16string_view text);
+    bool AddLine(std::u16string_view text, bool is_whole);
     /// How many words of a text are a copy of what stands at a place.
     std::size_t CountCopied(std::span<const Word> words, const Place& place, bool is_whole_text) const;
     /// False when nothing of the lines is there. A text goes as a whole once the comparisons are used up.
