@@ -80,6 +80,7 @@ TEST_F(ImportProviderTest, ManualsComeWholeAndPasswordsStayWithTheirServer)
                                         {u"/manual/print.pdf", false},
                                         {u"/news", true},
                                         {u"/untold", true},
+                                        {u"/untold.txt", true},
                                         {u"/untold.pdf", false},
                                         {u"/untold.png", false}}) {
         const std::u16string address = u"http://127.0.0.1:" + FromUtf8(std::to_string(port)) + path;
