@@ -133,7 +133,11 @@ bool TakeIn(TextGlyph& letter, const TextGlyph& part)
     const double reach = whole.width > 0 ? letter.widest_gap : whole.height;
     if (std::max(part.box.x - whole.GetMaxX(), whole.x - part.box.GetMaxX()) > reach) return false;
     if (part.box.x < whole.x) letter.quad.p0 = part.quad.p0, letter.quad.p2 = part.quad.p2;
-    if (part.box.GetMaxX() > whole.GetMaxX()) letter.quad.p1 = part.quad.p1, letter.quad.p3 = part.quad.p3;
+    if (part.box.GetMaxX() > whole.GetMaxX()) {
+        // What comes next stands beside the part, which may be a small sign behind a word.
+        letter.quad.p1 = part.quad.p1, letter.quad.p3 = part.quad.p3;
+        letter.widest_gap = part.widest_gap;
+    }
     letter.box.UnionInPlace(part.box);
     return true;
 }
