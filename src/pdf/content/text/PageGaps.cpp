@@ -99,7 +99,9 @@ void CLineWriter::AddGlyphs(const std::vector<TextGlyph>& glyphs)
         if (is_ordered && letter && !is_accent && !letter->text.ends_with(u' ') && !glyph.text.starts_with(u' ')) {
             // The next word may lie over this one.
             const bool steps_back = glyph.box.GetCenter().x < letter->box.x;
-            const TextGap gap = steps_back ? TextGap::Space : MeasureGap(letter->box, glyph.box, letter->widest_gap);
+            // Small words beside large ones have blanks of their own size: twice what may lie between their letters.
+            const double widest_gap = std::min(letter->widest_gap, 2 * glyph.widest_gap);
+            const TextGap gap = steps_back ? TextGap::Space : MeasureGap(letter->box, glyph.box, widest_gap);
             AddSeparator(GetGapText(gap, options_));
         }
         Add(glyph.text, glyph.quad, glyph.number);

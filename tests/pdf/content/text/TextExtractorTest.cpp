@@ -63,6 +63,8 @@ TEST(TextExtractor, GapsAndLines)
         // A raised letter stands behind its word. What is as small in the margin is a line.
         {At(20, 100, "(m)") + "BT /F 5 Tf 26 106 Td (2) Tj /F 10 Tf 3 -6 Td (is) Tj ET", Spaces | Lines, "m2is\r\n"},
         {At(20, 100, "(m)") + "BT /F 5 Tf 5 106 Td (2) Tj ET", Spaces | Lines, "m\r\n2\r\n"},
+        // A blank of small words beside a large one.
+        {"BT /F 30 Tf 20 100 Td (a) Tj /F 8 Tf 21 4 Td (is) Tj ET", Spaces | OrderCharacters, "a is "},
         // A small sign without a text, and as small a blank behind it.
         {At(20, 100, "(m)") + "BT /F 5 Tf 26 104 Td (\\005) Tj 4 0 Td (is) Tj ET", Spaces | OrderCharacters, "m is "},
         {At(0, 100, "(ab)") + At(0, 80, "(cd)"), 0, "abcd"},
