@@ -166,7 +166,8 @@ bool CTextCopies::AddLine(std::u16string_view text, bool is_whole)
 
 /// Texts that share one word with a passage may well be about something else, unless that is all there is. What the
 /// page goes on saying is no secret.
-std::size_t CTextCopies::CountCopied(std::span<const Word> words, const Place& place, bool is_whole_text) const
+std::size_t CTextCopies::CountCopied(std::span<const Word> words, const Place& place, bool is_whole_text,
+                                     CStepBudget& comparisons) const
 {
     const Line& line = lines_[place.line];
     const std::span<const Word> taken = std::span(line.words).subspan(place.word);
@@ -176,7 +177,9 @@ std::size_t CTextCopies::CountCopied(std::span<const Word> words, const Place& p
     if (is_line && line.is_whole && is_telling) return common.size();
     const bool is_text = is_whole_text && common.size() == words.size();
     if (!is_line && !(is_telling && (is_text || HasTwoWords(common)))) return 0;
-    return std::ranges::search(left_, common, {}, &Word::letters, &Word::letters).empty() ? common.size() : 0;
+    const bool is_left = comparisons.TryTake(left_.size() * common.size()) &&
+                         !std::ranges::search(left_, common, {}, &Word::letters, &Word::letters).empty();
+    return is_left ? 0 : common.size();
 }
 
 bool CTextCopies::TakeFrom(std::u16string& text, bool is_about_page, CStepBudget& comparisons) const
@@ -190,9 +193,14 @@ bool CTextCopies::TakeFrom(std::u16string& text, bool is_about_page, CStepBudget
             text = u'\u2026';
             return true;
         }
-        for (const Place& place : known->second)
-            std::fill_n(is_taken.begin() + std::ptrdiff_t(first),
-                        CountCopied(std::span(words).subspan(first), place, is_about_page && !first), true);
+        for (const Place& place : known->second) {
+            // A part of what was found from its first word on.
+            if (first && place.word && words[first - 1].letters == lines_[place.line].words[place.word - 1].letters)
+                continue;
+            const std::size_t count =
+                CountCopied(std::span(words).subspan(first), place, is_about_page && !first, comparisons);
+            std::fill_n(is_taken.begin() + std::ptrdiff_t(first), count, true);
+        }
     }
 
     bool has_changed = false;

@@ -45,7 +45,8 @@ private:
     bool AddPassage(std::u16string_view text);
     bool AddLine(std::u16string_view text, bool is_whole);
     /// How many words of a text are a copy of what stands at a place.
-    std::size_t CountCopied(std::span<const Word> words, const Place& place, bool is_whole_text) const;
+    std::size_t CountCopied(std::span<const Word> words, const Place& place, bool is_whole_text,
+                            CStepBudget& comparisons) const;
     /// False when nothing of the lines is there. A text goes as a whole once the comparisons are used up.
     bool TakeFrom(std::u16string& text, bool is_about_page, CStepBudget& comparisons) const;
 
