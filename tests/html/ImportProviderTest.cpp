@@ -82,6 +82,7 @@ TEST_F(ImportProviderTest, ManualsComeWholeAndPasswordsStayWithTheirServer)
                                         {u"/untold", true},
                                         {u"/untold.txt", true},
                                         {u"/untold.pdf", false},
+                                        {u"/untold.gz", false},
                                         {u"/untold.png", false}}) {
         const std::u16string address = u"http://127.0.0.1:" + FromUtf8(std::to_string(port)) + path;
         EXPECT_EQ(Tools::CodeOf([&] { GetProvider().ImportUrl(address, u"ada", u"secret"); }) == 0, is_page);
