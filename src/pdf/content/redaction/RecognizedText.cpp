@@ -80,16 +80,16 @@ private:
         for (std::size_t at = 0; at < letters.size(); ++at)
             if (goes[at]) letters_.push_back(places[at]);
     }
-    /// Small print is often taken for larger letters, which reach into the lines above and below. Where lines overlap,
-    /// each keeps its share of the room between them.
+    /// Small print is often taken for larger letters, which reach into the lines above and below. Of what two lines
+    /// both claim, the tails of the upper one and the letters of the lower one lose their share.
     qv_quad_list KeepOffOtherLines(const Text& text) const
     {
-        // What overlaps more stands in the same line.
-        constexpr double most = 0.6, tails = Tails / (1 + Tails);
         const qv_point corner = text.place.p0, along = text.place.p1 - corner, up = text.place.p2 - corner;
         const auto measure = [&](const qv_point& point, const qv_point& side) {
             return GetDotProduct(point - corner, side) / GetDotProduct(side, side);
         };
+        // What overlaps more stands in the same line.
+        constexpr double most = 0.6;
         double above = 0, below = 0;
         for (const qv_quad& other : places_) {
             const double begin = measure(other.p0, along), end = measure(other.p1, along);
@@ -98,7 +98,12 @@ private:
             if (bottom > 1 - most) above = std::max(above, 1 - bottom);
             if (top < most) below = std::max(below, top);
         }
-        const double lower = above * (1 - tails), raise = below * tails;
+        // The width of letters tells how high they are at least.
+        constexpr double tail_share = Tails / (1 + Tails), from_width = 3, capitals = 0.8;
+        const double width =
+            std::sqrt(GetDotProduct(along, along) / GetDotProduct(up, up)) / double(text.letters.size());
+        const double lower = std::min(above * (1 - tail_share), 1 - capitals * std::min(from_width * width, 1.0));
+        const double raise = below * tail_share;
         qv_quad_list places;
         for (const auto& [place, is_sign] : text.letters) {
             const qv_point height = place.p2 - place.p0, top = height * lower, bottom = height * raise;
