@@ -100,8 +100,7 @@ private:
         }
         // The width of letters tells how high they are at least.
         constexpr double tail_share = Tails / (1 + Tails), from_width = 3, capitals = 0.8;
-        const double width =
-            std::sqrt(GetDotProduct(along, along) / GetDotProduct(up, up)) / double(text.letters.size());
+        const double width = along.GetLength() / up.GetLength() / double(text.letters.size());
         const double lower = std::min(above * (1 - tail_share), 1 - capitals * std::min(from_width * width, 1.0));
         const double raise = below * tail_share;
         qv_quad_list places;
