@@ -18,6 +18,8 @@ constexpr std::uint64_t ContentMemory = 384 << 20;
 constexpr std::uint64_t RepeatedValues = 1'000'000;
 /// Words that are compared to find what a document repeats of a page.
 constexpr std::uint64_t ComparedWords = 100'000'000;
+/// Lines of recognised text that its marked words are compared with. A newspaper takes some ten millions.
+constexpr std::uint64_t ComparedLines = 500'000'000;
 /// Places at which the forms of one page are changed each for itself.
 constexpr std::uint64_t PlacedForms = 30'000;
 /// Of forms that redaction copies, since they lose something in one place alone.
