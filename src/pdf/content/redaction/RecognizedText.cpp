@@ -10,15 +10,15 @@ namespace QV::PDF::Content {
 namespace {
 
 /// Places are as high as the size that the recognition claims.
-struct Letter {
+struct RecognizedLetter {
     qv_quad place;
     bool is_sign;
 };
 
 /// Mostly one word with the blank behind it.
-struct Text {
+struct RecognizedWord {
     qv_quad place;
-    std::vector<Letter> letters;
+    std::vector<RecognizedLetter> letters;
 };
 
 class CRecognizedText final : private IContentReceiver {
@@ -31,7 +31,7 @@ public:
         walker_.Run();
         // Many words are compared with few lines.
         lines_ = Graphics::MergeQuads({.flip = true}, lines_);
-        for (const Text& text : touched_) AddMarkedLetters(text);
+        for (const RecognizedWord& word : touched_) AddMarkedLetters(word);
         // Pages of newspapers have many thousand letters. A gap may be a letter that stays.
         qv_quad_list words = Graphics::MergeQuads({.flip = true, .gap = 0.01}, letters_);
         std::erase_if(words, [this](const qv_quad& word) { return IsCovered(word); });
@@ -46,7 +46,7 @@ private:
         const auto has_same_width = [&](const ShownGlyph& glyph) { return glyph.width == text[0].width; };
         if (walker_.GetState().text.mode != invisible || !std::ranges::all_of(text, has_same_width)) return;
         const LineShape line(text[0].font);
-        std::vector<Letter> letters;
+        std::vector<RecognizedLetter> letters;
         for (const ShownGlyph& glyph : text) letters.emplace_back(GetPlace(glyph, line), IsSign(glyph));
         const qv_quad &first = letters.front().place, &last = letters.back().place;
         const qv_quad place = line.is_vertical ? qv_quad(last.p0, last.p1, first.p2, first.p3)
@@ -68,10 +68,10 @@ private:
         return text.size() == 1 && OS::GetCharacterKind(text[0]) == OS::CharacterKind::Other;
     }
 
-    void AddMarkedLetters(const Text& text)
+    void AddMarkedLetters(const RecognizedWord& word)
     {
-        const std::vector<Letter>& letters = text.letters;
-        const qv_quad_list places = KeepOffOtherLines(text);
+        const std::vector<RecognizedLetter>& letters = word.letters;
+        const qv_quad_list places = KeepOffOtherLines(word);
         std::vector<bool> goes;
         for (std::size_t at = 0; at < letters.size(); ++at) goes.push_back(IsMarked(letters[at].place, places[at]));
         if (std::ranges::find(goes, true) == goes.end()) return;
@@ -85,9 +85,9 @@ private:
     }
     /// Small print is often taken for larger letters, which reach into the lines above and below. Of what two lines
     /// both claim, the tails of the upper one and the letters of the lower one lose their share.
-    qv_quad_list KeepOffOtherLines(const Text& text)
+    qv_quad_list KeepOffOtherLines(const RecognizedWord& word)
     {
-        const qv_point corner = text.place.p0, along = text.place.p1 - corner, up = text.place.p2 - corner;
+        const qv_point corner = word.place.p0, along = word.place.p1 - corner, up = word.place.p2 - corner;
         const auto measure = [&](const qv_point& point, const qv_point& side) {
             return GetDotProduct(point - corner, side) / GetDotProduct(side, side);
         };
@@ -105,11 +105,11 @@ private:
         }
         // The width of letters tells how high they are at least.
         constexpr double tail_share = Tails / (1 + Tails), from_width = 3, capitals = 0.8;
-        const double width = along.GetLength() / up.GetLength() / double(text.letters.size());
+        const double width = along.GetLength() / up.GetLength() / double(word.letters.size());
         const double lower = std::min(above * (1 - tail_share), 1 - capitals * std::min(from_width * width, 1.0));
         const double raise = below * tail_share;
         qv_quad_list places;
-        for (const auto& [place, is_sign] : text.letters) {
+        for (const auto& [place, is_sign] : word.letters) {
             const qv_point height = place.p2 - place.p0, top = height * lower, bottom = height * raise;
             places.emplace_back(place.p0 + bottom, place.p1 + bottom, place.p2 - top, place.p3 - top);
         }
@@ -141,7 +141,7 @@ private:
     const Graphics::CRegion area_;
     /// Of all text on the page, and the letters that go.
     qv_quad_list lines_, letters_;
-    std::vector<Text> touched_;
+    std::vector<RecognizedWord> touched_;
     CStepBudget comparisons_{Limits::ComparedLines};
     CContentWalker walker_;
 };
