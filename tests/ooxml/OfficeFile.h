@@ -12,7 +12,7 @@
 
 namespace Tools {
 
-/// Parts may use the prefixes w, r, wp, a, pic, wpg, wps and mc, but declare the namespace of other formats themselves.
+/// Parts may use the prefixes w, r, m, wp, a, pic, wpg, wps and mc, but declare the namespace of other formats themselves.
 class COfficeFile {
 public:
     /// `type`: of the main part, as "wordprocessingml.document".
@@ -85,6 +85,7 @@ inline std::string MakeRoot(const std::string& name, std::string_view content)
     return "<" + name +
            " xmlns:w=\"http://schemas.openxmlformats.org/wordprocessingml/2006/main\""
            " xmlns:r=\"http://schemas.openxmlformats.org/officeDocument/2006/relationships\""
+           " xmlns:m=\"http://schemas.openxmlformats.org/officeDocument/2006/math\""
            " xmlns:wp=\"http://schemas.openxmlformats.org/drawingml/2006/wordprocessingDrawing\""
            " xmlns:a=\"http://schemas.openxmlformats.org/drawingml/2006/main\""
            " xmlns:pic=\"http://schemas.openxmlformats.org/drawingml/2006/picture\""

@@ -4,6 +4,7 @@
 #include "fonts/SymbolCharacters.h"
 #include "ooxml/Limits.h"
 #include "ooxml/Values.h"
+#include "ooxml/word/Formula.h"
 #include "ooxml/word/PropertyReader.h"
 
 #include <algorithm>
@@ -93,6 +94,7 @@ void CParagraphReader::ReadContent(const XML::Node& container)
         if (name == u"r") ReadRun(child);
         if (name == u"hyperlink") ReadHyperlink(child);
         if (name == u"fldSimple") ReadSimpleField(child);
+        if (name == u"oMath" || name == u"oMathPara") ReadFormula(child);
         if (name == u"bookmarkStart") {
             run_ = nullptr;
             Add(CBookmarkStart{std::u16string(GetAttribute(&child, u"name").value_or(u""))});
@@ -117,6 +119,19 @@ void CParagraphReader::ReadSimpleField(const XML::Node& element)
     BeginResult();
     ReadContent(element);
     EndField();
+}
+
+void CParagraphReader::ReadFormula(const XML::Node& element)
+{
+    std::vector<CInline>& content = paragraph_->content;
+    const auto* before = content.empty() ? nullptr : std::get_if<CPlainText>(&content.back().content);
+    for (const SFormulaText& part : Word::ReadFormula(element, before ? before->text : u"")) {
+        CRunProperties run = ReadRunProperties(FindChild(part.run, u"rPr", MainNamespace));
+        if (part.height != RunVerticalAlignment::Baseline) run.vertical_alignment = part.height;
+        run_ = std::make_shared<const CRunProperties>(std::move(run));
+        run_start_ = content.size();
+        part.text == u"\n" ? Add(CBreak()) : AddText(part.text);
+    }
 }
 
 // Runs.

@@ -36,6 +36,7 @@ private:
     void ReadContent(const XML::Node& container);
     void ReadHyperlink(const XML::Node& element);
     void ReadSimpleField(const XML::Node& element);
+    void ReadFormula(const XML::Node& element);
     void ReadRun(const XML::Node& element);
     void ReadRunChild(const XML::Node& element);
     void ReadSymbol(const XML::Node& element);
