@@ -64,7 +64,7 @@ TEST(TextExtractor, GapsAndLines)
         {At(20, 100, "(m)") + "BT /F 5 Tf 26 106 Td (2) Tj /F 10 Tf 3 -6 Td (is) Tj ET", Spaces | Lines, "m2is\r\n"},
         {At(20, 100, "(m)") + "BT /F 5 Tf 5 106 Td (2) Tj ET", Spaces | Lines, "m\r\n2\r\n"},
         // One is lowered, the other raised: they are further apart than they are high.
-        {At(20, 100, "(x)") + "BT /F 5 Tf 26 98 Td (i) Tj 3 4 Td (2) Tj ET", Spaces | Lines, "xi2\r\n"},
+        {At(20, 100, "(x)") + "BT /F 6 Tf 26 98 Td (i) Tj 3.6 5 Td (2) Tj ET", Spaces | Lines, "xi2\r\n"},
         // A blank of small words beside a large one.
         {"BT /F 30 Tf 20 100 Td (a) Tj /F 8 Tf 21 4 Td (is) Tj ET", Spaces | OrderCharacters, "a is "},
         {"BT /F 30 Tf 20 100 Td (an) Tj /F 8 Tf 38 4 Td (is) Tj ET", Spaces | OrderCharacters, "an is "},
