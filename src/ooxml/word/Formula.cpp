@@ -16,7 +16,7 @@ SignKind GetSignKind(char16_t sign)
 {
     constexpr std::u16string_view opening = u"([{⟨⌈⌊", closing = u")]}⟩⌉⌋";
     // They belong to the letter or number beside them.
-    constexpr std::u16string_view marks = u".,!%°'′″|‖√∂∇∞";
+    constexpr std::u16string_view marks = u".,!%°'′″|‖√∂∇∞∑∏∫∬∭∮";
     if (opening.find(sign) != opening.npos) return SignKind::Opening;
     if (closing.find(sign) != closing.npos) return SignKind::Closing;
     if (marks.find(sign) != marks.npos) return SignKind::Mark;
@@ -39,6 +39,15 @@ bool IsInvisible(char16_t unit)
     return unit == u'\u200B' || (unit >= u'\u2061' && unit <= u'\u2064');
 }
 
+/// Some programs name accents by signs that stand alone: behind its letter, "^" would be a power.
+char16_t GetAccent(char16_t sign)
+{
+    constexpr std::u16string_view alone = u"^ˆ~˜¯‾´`¨˙˘ˇ", accents = u"\u0302\u0302\u0303\u0303\u0304\u0305\u0301"
+                                                                     u"\u0300\u0308\u0307\u0306\u030C";
+    const std::size_t found = alone.find(sign);
+    return found == alone.npos ? sign : accents[found];
+}
+
 /// Elements have their properties in a child: "f" in "fPr".
 const XML::Node* FindProperty(const XML::Node& element, std::u16string_view name)
 {
@@ -57,10 +66,15 @@ bool IsOn(const XML::Node& element, std::u16string_view name, bool usual = false
     return property ? IsTrueElement(*property) : usual;
 }
 
+/// "sin" and the like, where a program doesn't say what belongs to it.
+bool IsFunctionName(const XML::Node& element, std::u16string_view text)
+{
+    return element.GetLocalName() == u"r" && GetProperty(element, u"sty", u"i") == u"p" && text.size() > 1 &&
+           GetSignKind(text.front()) == SignKind::Letter;
+}
+
 class CFormulaReader {
 public:
-    explicit CFormulaReader(std::u16string_view before) : before_(before) {}
-
     /// What stands side by side; nothing for null.
     void ReadRow(const XML::Node* row);
     std::vector<SFormulaText> TakeTexts() { return std::move(texts_); }
@@ -84,35 +98,44 @@ private:
     void ReadScript(const XML::Node* part, RunVerticalAlignment height);
 
     Binding GetBinding(std::size_t start) const;
+    void Enclose(std::size_t start);
+    bool IsOpening(std::size_t start) const { return GetSignKind(texts_[start].text.front()) == SignKind::Opening; }
     /// With a blank, where it would seem to go on with the number or letter in front.
     void SetApart(std::size_t start);
     /// Looks like its neighbour.
     void Insert(std::size_t place, std::u16string_view text);
     void Add(std::u16string_view text) { Insert(texts_.size(), text); }
 
-    std::u16string_view before_;
     std::vector<SFormulaText> texts_;
     RunVerticalAlignment height_ = RunVerticalAlignment::Baseline;
 };
 
 void CFormulaReader::ReadRow(const XML::Node* row)
 {
-    bool follows_fraction = false;
+    const std::size_t row_start = texts_.size();
+    bool follows_name = false, follows_loose = false;
     for (const XML::Node& child : CContents(row)) {
         const std::size_t start = texts_.size();
         ReadElement(child);
         if (start == texts_.size()) continue;
-        const bool is_fraction = child.GetLocalName() == u"f";
-        if (is_fraction || follows_fraction) SetApart(start);
-        follows_fraction = is_fraction;
+        const std::u16string_view name = child.GetLocalName();
+        if (follows_name && name == u"f") Enclose(start);
+        // What held them together is gone: the line of a fraction or a root, the room around "sin x".
+        const bool is_name = IsFunctionName(child, texts_[start].text);
+        const bool is_loose = is_name || name == u"f" || name == u"rad" || name == u"func";
+        const bool begins_loose = (is_loose && texts_[start].text != u"√") || name == u"sPre";
+        if (start > row_start && (begins_loose || follows_loose) && !(follows_name && IsOpening(start)))
+            SetApart(start);
+        follows_name = is_name;
+        follows_loose = is_loose;
     }
 }
 
 void CFormulaReader::ReadElement(const XML::Node& element)
 {
-    // What it consists of is marked as deleted, too.
-    if (FindChild(FindProperty(element, u"ctrlPr"), u"del")) return;
     const std::u16string_view name = element.GetLocalName();
+    // Brackets and the like are marked for themselves.
+    if (name == u"del" || name == u"moveFrom" || FindChild(FindProperty(element, u"ctrlPr"), u"del")) return;
     if (name == u"r") return ReadRun(element);
     if (name == u"f") return ReadFraction(element);
     if (name == u"d") return ReadBrackets(element);
@@ -173,18 +196,19 @@ void CFormulaReader::ReadSum(const XML::Node& element)
     std::size_t start = texts_.size();
     if (!IsOn(element, u"subHide")) ReadScript(FindChild(&element, u"sub"), RunVerticalAlignment::Subscript);
     if (!IsOn(element, u"supHide")) ReadScript(FindChild(&element, u"sup"), RunVerticalAlignment::Superscript);
+    const bool has_limits = start < texts_.size();
     Insert(start, GetProperty(element, u"chr", u"∫"));
     start = texts_.size();
     ReadRow(FindChild(&element, u"e"));
-    SetApart(start);
+    if (has_limits) SetApart(start);
 }
 
 void CFormulaReader::ReadFunction(const XML::Node& element)
 {
     ReadRow(FindChild(&element, u"fName"));
     const std::size_t start = texts_.size();
-    ReadRow(FindChild(&element, u"e"));
-    if (start < texts_.size() && GetSignKind(texts_[start].text.front()) != SignKind::Opening) SetApart(start);
+    ReadPart(FindChild(&element, u"e"), Binding::Product);
+    if (start < texts_.size() && !IsOpening(start)) SetApart(start);
 }
 
 void CFormulaReader::ReadAccent(const XML::Node& element)
@@ -193,7 +217,14 @@ void CFormulaReader::ReadAccent(const XML::Node& element)
     ReadPart(FindChild(&element, u"e"), Binding::Single);
     const bool is_line = element.GetLocalName() == u"bar";
     const std::u16string_view line = GetProperty(element, u"pos", u"bot") == u"top" ? u"\u0305" : u"\u0332";
-    if (start < texts_.size()) texts_.back().text += is_line ? line : GetProperty(element, u"chr", u"\u0302");
+    std::u16string accent(is_line ? line : GetProperty(element, u"chr", u"\u0302"));
+    std::ranges::transform(accent, accent.begin(), &GetAccent);
+    // Not over its index.
+    for (std::size_t place = texts_.size(); place > start; --place) {
+        if (texts_[place - 1].height != height_) continue;
+        texts_[place - 1].text += accent;
+        return;
+    }
 }
 
 /// A brace below or above a part of the formula, or an arrow with a text.
@@ -209,8 +240,9 @@ void CFormulaReader::ReadGroup(const XML::Node& element)
         return ReadScript(part, is_above ? Subscript : Superscript);
     }
     ReadPart(part, Binding::Single);
+    const RunVerticalAlignment height = std::exchange(height_, is_above ? Superscript : Subscript);
     Add(sign);
-    texts_.back().height = is_above ? Superscript : Subscript;
+    height_ = height;
 }
 
 void CFormulaReader::ReadScripts(const XML::Node& element)
@@ -218,6 +250,7 @@ void CFormulaReader::ReadScripts(const XML::Node& element)
     const bool has_limit_above = element.GetLocalName() == u"limUpp";
     for (const XML::Node& part : CElements(&element)) {
         const std::u16string_view name = part.GetLocalName();
+        // The power of "a+b" is that of b, as it looks in the file. That of a fraction is its own.
         if (name == u"e") ReadPart(&part, FindChild(&part, u"f") ? Binding::Single : Binding::Sum);
         if (name == u"sub" || (name == u"lim" && !has_limit_above)) ReadScript(&part, RunVerticalAlignment::Subscript);
         if (name == u"sup" || (name == u"lim" && has_limit_above)) ReadScript(&part, RunVerticalAlignment::Superscript);
@@ -251,7 +284,11 @@ void CFormulaReader::ReadPart(const XML::Node* part, Binding least)
 {
     const std::size_t start = texts_.size();
     ReadRow(part);
-    if (GetBinding(start) >= least) return;
+    if (GetBinding(start) < least) Enclose(start);
+}
+
+void CFormulaReader::Enclose(std::size_t start)
+{
     Insert(start, u"(");
     Add(u")");
 }
@@ -273,29 +310,30 @@ void CFormulaReader::ReadScript(const XML::Node* part, RunVerticalAlignment heig
 Binding CFormulaReader::GetBinding(std::size_t start) const
 {
     std::ptrdiff_t depth = 0;
-    std::size_t letters = 0, groups = 0;
-    bool has_digits = false;
+    std::size_t factors = 0, letters = 0;
+    SignKind previous = SignKind::Operator;
     for (std::size_t index = start; index < texts_.size(); ++index) {
+        // An index or a power ends its letter or number.
+        if (texts_[index].height != height_) previous = SignKind::Operator;
         if (texts_[index].height != height_) continue;
         for (const char16_t sign : texts_[index].text) {
             const SignKind kind = GetSignKind(sign);
-            if (kind == SignKind::Opening && depth++ == 0) ++groups;
-            if (kind == SignKind::Closing) --depth;
-            if (depth) continue;
-            if (kind == SignKind::Operator) return Binding::Sum;
-            if (kind == SignKind::Letter) ++letters;
-            if (kind == SignKind::Digit) has_digits = true;
+            if (kind == SignKind::Mark) continue;
+            const bool is_in_brackets = depth > 0 || kind == SignKind::Closing;
+            depth += (kind == SignKind::Opening) - (kind == SignKind::Closing);
+            if (!is_in_brackets && kind == SignKind::Operator) return Binding::Sum;
+            if (!is_in_brackets && kind == SignKind::Letter) ++letters;
+            if (!is_in_brackets && kind != previous) ++factors;
+            previous = is_in_brackets ? SignKind::Closing : kind;
         }
     }
-    if (letters + groups + has_digits <= 1) return Binding::Single;
-    return groups || has_digits ? Binding::Product : Binding::Word;
+    return factors > 1 ? Binding::Product : letters > 1 ? Binding::Word : Binding::Single;
 }
 
 void CFormulaReader::SetApart(std::size_t start)
 {
-    const std::u16string_view before = start ? std::u16string_view(texts_[start - 1].text) : before_;
-    if (before.empty() || start == texts_.size()) return;
-    const SignKind last = GetSignKind(before.back()), next = GetSignKind(texts_[start].text.front());
+    if (start == 0 || start == texts_.size()) return;
+    const SignKind last = GetSignKind(texts_[start - 1].text.back()), next = GetSignKind(texts_[start].text.front());
     const bool ends_before = last == SignKind::Operator || last == SignKind::Opening;
     if (!ends_before && next != SignKind::Operator && next != SignKind::Closing) Insert(start, u" ");
 }
@@ -309,9 +347,9 @@ void CFormulaReader::Insert(std::size_t place, std::u16string_view text)
 
 } // namespace
 
-std::vector<SFormulaText> ReadFormula(const XML::Node& element, std::u16string_view before)
+std::vector<SFormulaText> ReadFormula(const XML::Node& element)
 {
-    CFormulaReader reader(before);
+    CFormulaReader reader;
     reader.ReadRow(&element);
     return reader.TakeTexts();
 }

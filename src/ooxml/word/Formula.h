@@ -18,8 +18,7 @@ struct SFormulaText {
     RunVerticalAlignment height = RunVerticalAlignment::Baseline;
 };
 
-/// What "oMath" and "oMathPara" say, in the order of reading. `before`: the text in front, from which a fraction keeps
-/// apart: "2 1/2".
-std::vector<SFormulaText> ReadFormula(const XML::Node& element, std::u16string_view before);
+/// What "oMath" and "oMathPara" say, in the order of reading.
+std::vector<SFormulaText> ReadFormula(const XML::Node& element);
 
 } // namespace QV::OOXML::Word

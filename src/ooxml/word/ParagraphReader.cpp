@@ -6,6 +6,7 @@
 #include "ooxml/Values.h"
 #include "ooxml/word/Formula.h"
 #include "ooxml/word/PropertyReader.h"
+#include "system/CodePages.h"
 
 #include <algorithm>
 
@@ -71,6 +72,20 @@ bool IsHiddenShape(const XML::Node& element)
     return style.find(u"visibility:hidden") != style.npos;
 }
 
+bool IsDigit(char16_t unit)
+{
+    return OS::GetCharacterKind(unit) == OS::CharacterKind::Digit;
+}
+
+/// Bookmarks don't count.
+bool EndsWithDigit(const std::vector<CInline>& content)
+{
+    const auto is_mark = [](const CInline& item) { return std::holds_alternative<CBookmarkStart>(item.content); };
+    const auto last = std::find_if_not(content.rbegin(), content.rend(), is_mark);
+    const auto* text = last == content.rend() ? nullptr : std::get_if<CPlainText>(&last->content);
+    return text && IsDigit(text->text.back());
+}
+
 } // namespace
 
 std::shared_ptr<const CParagraph> CParagraphReader::Read(const XML::Node& element, bool is_from_box,
@@ -123,13 +138,19 @@ void CParagraphReader::ReadSimpleField(const XML::Node& element)
 
 void CParagraphReader::ReadFormula(const XML::Node& element)
 {
-    std::vector<CInline>& content = paragraph_->content;
-    const auto* before = content.empty() ? nullptr : std::get_if<CPlainText>(&content.back().content);
-    for (const SFormulaText& part : Word::ReadFormula(element, before ? before->text : u"")) {
+    std::vector<SFormulaText> parts = Word::ReadFormula(element);
+    if (parts.empty()) return;
+    // A half behind a two isn't 21 halves.
+    if (EndsWithDigit(paragraph_->content) && IsDigit(parts.front().text.front())) AddText(u" ");
+    // Between Hebrew and Arabic words, too, formulas run to the right.
+    const std::u16string direction = u"\u200E";
+    parts.insert(parts.begin(), {direction, parts.front().run});
+    parts.push_back({direction, parts.back().run});
+    for (const SFormulaText& part : parts) {
         CRunProperties run = ReadRunProperties(FindChild(part.run, u"rPr", MainNamespace));
         if (part.height != RunVerticalAlignment::Baseline) run.vertical_alignment = part.height;
         run_ = std::make_shared<const CRunProperties>(std::move(run));
-        run_start_ = content.size();
+        run_start_ = paragraph_->content.size();
         part.text == u"\n" ? Add(CBreak()) : AddText(part.text);
     }
 }

@@ -11,6 +11,9 @@ using namespace QV::OOXML::Word;
 
 namespace {
 
+/// Which way a formula runs, at its beginning and its end.
+constexpr std::u16string_view Direction = u"\u200E";
+
 /// Of the first paragraph. What is raised stands behind "'", what is lowered behind ",", each piece for itself.
 std::string ReadText(const std::string& paragraph)
 {
@@ -19,9 +22,12 @@ std::string ReadText(const std::string& paragraph)
     const CEntity entity = COPCProvider(dynamic_cast<CWordProcessing&>(*info)).GetNextEntity();
     std::string text;
     for (const CInline& item : entity.paragraph->content) {
+        if (std::holds_alternative<CBookmarkStart>(item.content)) continue;
         const auto height = item.run ? item.run->vertical_alignment : std::nullopt;
         if (height) text += *height == RunVerticalAlignment::Superscript ? "'" : ",";
-        text += std::holds_alternative<CBreak>(item.content) ? "\\" : ToUtf8(std::get<CPlainText>(item.content).text);
+        const auto* letters = std::get_if<CPlainText>(&item.content);
+        if (!letters) text += "\\";
+        if (letters && letters->text != Direction) text += ToUtf8(letters->text);
     }
     return text;
 }
@@ -64,6 +70,7 @@ TEST(Formulas, StandInTheLine)
     const std::string square = Power(Letters("x"), Letters("2"));
     const std::string limits = Make("sub", Letters("i=0")) + Make("sup", Letters("n"));
     const std::string row = Make("mr", Part("1") + Part("2"));
+    const std::string name = Make("r", Set("r", "sty", "p") + Make("t", "cos"));
     const std::string deleted = "<m:ctrlPr><w:del/></m:ctrlPr>";
     const std::pair<std::string, const char*> cases[] = {
         {square + Letters("+1"), "x'2+1"},
@@ -80,7 +87,14 @@ TEST(Formulas, StandInTheLine)
         {Make("nary", Set("nary", "chr", "∑") + limits + Part("i")), "∑,i=0'n i"},
         {Make("func", Make("fName", Letters("sin\u2061")) + Part("x")), "sin x"},
         {Make("func", Make("fName", Letters("sin")) + Make("e", Make("d", Part("x")))), "sin(x)"},
+        {Make("func", Make("fName", Letters("sin")) + Make("e", Fraction("x", "2"))), "sin(x/2)"},
         {Make("acc", Part("x")), "x\u0302"},
+        {Make("acc", Set("acc", "chr", "^") + Make("e", Make("sSub", Part("x") + Make("sub", Letters("i"))))),
+         "x\u0302,i"},
+        // Blanks stand where it kept something apart.
+        {Letters("a") + name + Letters("t"), "a cos t"},
+        {name + Make("d", Part("t")) + name + Fraction("t", "2"), "cos(t) cos(t/2)"},
+        {Make("rad", Part("2")) + Letters("a") + Make("rad", Make("deg", Letters("3")) + Part("b")), "√2 a '3√b"},
         {Make("d", Set("d", "begChr", "[") + Make("e", Make("m", row + row))), "[1 2; 1 2)"},
         {Make("f", Set("f", "type", "noBar") + Make("num", Letters("n")) + Make("den", Letters("k"))), "n; k"},
         {Make("eqArr", Set("eqArr", "maxDist", "1") + Part("x&amp;=2#(1)") + Part("y&amp;=3")), "x=2 (1); y=3"},
@@ -89,6 +103,7 @@ TEST(Formulas, StandInTheLine)
         // What isn't shown.
         {Make("phant", Set("phant", "show", "0") + Part("x")), ""},
         {Make("d", Make("dPr", deleted) + Make("e", "<w:del>" + Letters("x") + "</w:del>")), ""},
+        {Power(Letters("x"), "<w:del>" + Letters("2") + "</w:del><w:ins>" + Letters("3") + "</w:ins>"), "x'3"},
     };
     for (const auto& [formula, text] : cases) {
         EXPECT_EQ(ReadText(Make("oMath", formula)), text) << formula;
@@ -102,13 +117,13 @@ TEST(Formulas, KeepTheLooksOfTheirRuns)
     const auto package = Tools::MakeWordFile("<w:p>" + Make("oMath", Make("rad", Make("e", large))) + "</w:p>").Open();
     const auto info = package->GetPackageInfo();
     const CEntity entity = COPCProvider(dynamic_cast<CWordProcessing&>(*info)).GetNextEntity();
-    ASSERT_EQ(entity.paragraph->content.size(), 2u);
+    ASSERT_EQ(entity.paragraph->content.size(), 4u);
     for (const CInline& item : entity.paragraph->content) EXPECT_EQ(item.run->size, 40);
 }
 
 TEST(Formulas, KeepApartFromTheNumberInFront)
 {
     const std::string half = Make("oMath", Fraction("1", "2"));
-    EXPECT_EQ(ReadText("<w:r><w:t>2</w:t></w:r>" + half), "2 1/2");
+    EXPECT_EQ(ReadText("<w:r><w:t>2</w:t></w:r><w:bookmarkStart/>" + half), "2 1/2");
     EXPECT_EQ(ReadText("<w:r><w:t>(</w:t></w:r>" + half), "(1/2");
 }
