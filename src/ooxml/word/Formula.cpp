@@ -1,7 +1,7 @@
 #include "ooxml/word/Formula.h"
 
 #include "ooxml/word/ContentReader.h"
-#include "system/CodePages.h"
+#include "ooxml/word/FormulaSigns.h"
 
 #include <algorithm>
 #include <span>
@@ -10,43 +10,8 @@ namespace QV::OOXML::Word {
 
 namespace {
 
-enum class SignKind { Letter, Digit, Mark, Opening, Closing, Operator };
-
-SignKind GetSignKind(char16_t sign)
-{
-    constexpr std::u16string_view opening = u"([{⟨⌈⌊", closing = u")]}⟩⌉⌋";
-    // They belong to the letter or number beside them.
-    constexpr std::u16string_view marks = u".,!%°'′″|‖√∂∇∞∑∏∫∬∭∮";
-    if (opening.find(sign) != opening.npos) return SignKind::Opening;
-    if (closing.find(sign) != closing.npos) return SignKind::Closing;
-    if (marks.find(sign) != marks.npos) return SignKind::Mark;
-    // Letters in the styles that formulas have for them are pairs.
-    if (sign >= 0xD800 && sign < 0xE000) return sign < 0xDC00 ? SignKind::Letter : SignKind::Mark;
-    switch (OS::GetCharacterKind(sign)) {
-    case OS::CharacterKind::Other: return SignKind::Operator;
-    case OS::CharacterKind::Digit: return SignKind::Digit;
-    case OS::CharacterKind::Mark: return SignKind::Mark;
-    default: return SignKind::Letter;
-    }
-}
-
 /// How much keeps a part together beside other signs, from the least: "a+b", "2a", "ab", "a".
 enum class Binding { Sum, Product, Word, Single };
-
-/// They only say how to read a formula, and would part words that are searched for.
-bool IsInvisible(char16_t unit)
-{
-    return unit == u'\u200B' || (unit >= u'\u2061' && unit <= u'\u2064');
-}
-
-/// Some programs name accents by signs that stand alone: behind its letter, "^" would be a power.
-char16_t GetAccent(char16_t sign)
-{
-    constexpr std::u16string_view alone = u"^ˆ~˜¯‾´`¨˙˘ˇ", accents = u"\u0302\u0302\u0303\u0303\u0304\u0305\u0301"
-                                                                     u"\u0300\u0308\u0307\u0306\u030C";
-    const std::size_t found = alone.find(sign);
-    return found == alone.npos ? sign : accents[found];
-}
 
 /// Elements have their properties in a child: "f" in "fPr".
 const XML::Node* FindProperty(const XML::Node& element, std::u16string_view name)
@@ -66,17 +31,21 @@ bool IsOn(const XML::Node& element, std::u16string_view name, bool usual = false
     return property ? IsTrueElement(*property) : usual;
 }
 
-/// "sin" and the like, where a program doesn't say what belongs to it.
-bool IsFunctionName(const XML::Node& element, std::u16string_view text)
+/// What a part ends with. On one line, what comes next would seem to belong to a fraction, a root or an argument, which
+/// end loose. Behind the name of a function it does belong to that.
+enum class End { Tight, Loose, FunctionName };
+
+/// Whether it would seem to belong to what stands in front. `first`: its first letters.
+bool BeginsLoose(const XML::Node& element, std::u16string_view first)
 {
-    return element.GetLocalName() == u"r" && GetProperty(element, u"sty", u"i") == u"p" && text.size() > 1 &&
-           GetSignKind(text.front()) == SignKind::Letter;
+    const std::u16string_view name = element.GetLocalName();
+    return name == u"f" || name == u"sPre" || (name == u"rad" && first != u"√") || IsFunctionName(first);
 }
 
 class CFormulaReader {
 public:
-    /// What stands side by side; nothing for null.
-    void ReadRow(const XML::Node* row);
+    /// What stands side by side; nothing for null. `before`: what it stands behind.
+    void ReadRow(const XML::Node* row, End before = End::Tight);
     std::vector<SFormulaText> TakeTexts() { return std::move(texts_); }
 
 private:
@@ -108,26 +77,23 @@ private:
 
     std::vector<SFormulaText> texts_;
     RunVerticalAlignment height_ = RunVerticalAlignment::Baseline;
+    End end_ = End::Tight;
 };
 
-void CFormulaReader::ReadRow(const XML::Node* row)
+void CFormulaReader::ReadRow(const XML::Node* row, End before)
 {
     const std::size_t row_start = texts_.size();
-    bool follows_name = false, follows_loose = false;
+    end_ = before;
     for (const XML::Node& child : CContents(row)) {
         const std::size_t start = texts_.size();
+        const End previous = end_;
         ReadElement(child);
         if (start == texts_.size()) continue;
-        const std::u16string_view name = child.GetLocalName();
-        if (follows_name && name == u"f") Enclose(start);
-        // What held them together is gone: the line of a fraction or a root, the room around "sin x".
-        const bool is_name = IsFunctionName(child, texts_[start].text);
-        const bool is_loose = is_name || name == u"f" || name == u"rad" || name == u"func";
-        const bool begins_loose = (is_loose && texts_[start].text != u"√") || name == u"sPre";
-        if (start > row_start && (begins_loose || follows_loose) && !(follows_name && IsOpening(start)))
-            SetApart(start);
-        follows_name = is_name;
-        follows_loose = is_loose;
+        const bool is_first = start == row_start, begins_loose = BeginsLoose(child, texts_[start].text);
+        const bool is_divisor = !is_first && IsDivision(texts_[start - 1].text.back());
+        if (child.GetLocalName() == u"f" && (is_divisor || previous == End::FunctionName)) Enclose(start);
+        const bool is_argument = previous == End::FunctionName && IsOpening(start);
+        if (previous != End::Tight ? !is_argument : begins_loose && !is_first) SetApart(start);
     }
 }
 
@@ -162,16 +128,22 @@ void CFormulaReader::ReadRun(const XML::Node& element)
         std::ranges::replace(text, u'\n', u' ');
         std::erase_if(text, &IsInvisible);
         if (name == u"br" || name == u"cr") text = u"\n";
-        if (!text.empty()) texts_.push_back({text, &element, height_});
+        if (text.empty()) continue;
+        end_ = IsFunctionName(text) ? End::FunctionName : End::Tight;
+        texts_.push_back({text, &element, height_});
     }
 }
 
 void CFormulaReader::ReadFraction(const XML::Node& element)
 {
-    if (GetProperty(element, u"type", u"bar") == u"noBar") return ReadList(element, u"; ");
-    ReadPart(FindChild(&element, u"num"), Binding::Product);
-    Add(u"/");
-    ReadPart(FindChild(&element, u"den"), Binding::Word);
+    if (GetProperty(element, u"type", u"bar") == u"noBar") {
+        ReadList(element, u"; ");
+    } else {
+        ReadPart(FindChild(&element, u"num"), Binding::Product);
+        Add(u"/");
+        ReadPart(FindChild(&element, u"den"), Binding::Word);
+    }
+    end_ = End::Loose;
 }
 
 void CFormulaReader::ReadBrackets(const XML::Node& element)
@@ -180,6 +152,7 @@ void CFormulaReader::ReadBrackets(const XML::Node& element)
     ReadList(element, GetProperty(element, u"sepChr", u"|"));
     Insert(start, GetProperty(element, u"begChr", u"("));
     Add(GetProperty(element, u"endChr", u")"));
+    end_ = End::Tight;
 }
 
 void CFormulaReader::ReadRoot(const XML::Node& element)
@@ -188,27 +161,28 @@ void CFormulaReader::ReadRoot(const XML::Node& element)
     const std::size_t start = texts_.size();
     ReadPart(FindChild(&element, u"e"), Binding::Single);
     Insert(start, u"√");
+    end_ = End::Loose;
 }
 
 /// Integrals, products and the like, too.
 void CFormulaReader::ReadSum(const XML::Node& element)
 {
-    std::size_t start = texts_.size();
+    const std::size_t start = texts_.size();
     if (!IsOn(element, u"subHide")) ReadScript(FindChild(&element, u"sub"), RunVerticalAlignment::Subscript);
     if (!IsOn(element, u"supHide")) ReadScript(FindChild(&element, u"sup"), RunVerticalAlignment::Superscript);
     const bool has_limits = start < texts_.size();
     Insert(start, GetProperty(element, u"chr", u"∫"));
-    start = texts_.size();
-    ReadRow(FindChild(&element, u"e"));
-    if (has_limits) SetApart(start);
+    ReadRow(FindChild(&element, u"e"), has_limits ? End::Loose : End::Tight);
 }
 
 void CFormulaReader::ReadFunction(const XML::Node& element)
 {
     ReadRow(FindChild(&element, u"fName"));
     const std::size_t start = texts_.size();
-    ReadPart(FindChild(&element, u"e"), Binding::Product);
-    if (start < texts_.size() && !IsOpening(start)) SetApart(start);
+    ReadRow(FindChild(&element, u"e"), End::FunctionName);
+    // "cos −x" subtracts nothing.
+    if (start < texts_.size() && texts_[start].text.starts_with(u'−')) Insert(start, u" ");
+    end_ = End::Loose;
 }
 
 void CFormulaReader::ReadAccent(const XML::Node& element)
@@ -223,8 +197,9 @@ void CFormulaReader::ReadAccent(const XML::Node& element)
     for (std::size_t place = texts_.size(); place > start; --place) {
         if (texts_[place - 1].height != height_) continue;
         texts_[place - 1].text += accent;
-        return;
+        break;
     }
+    end_ = End::Tight;
 }
 
 /// A brace below or above a part of the formula, or an arrow with a text.
@@ -248,13 +223,19 @@ void CFormulaReader::ReadGroup(const XML::Node& element)
 void CFormulaReader::ReadScripts(const XML::Node& element)
 {
     const bool has_limit_above = element.GetLocalName() == u"limUpp";
+    End end = End::Tight;
     for (const XML::Node& part : CElements(&element)) {
         const std::u16string_view name = part.GetLocalName();
-        // The power of "a+b" is that of b, as it looks in the file. That of a fraction is its own.
-        if (name == u"e") ReadPart(&part, FindChild(&part, u"f") ? Binding::Single : Binding::Sum);
         if (name == u"sub" || (name == u"lim" && !has_limit_above)) ReadScript(&part, RunVerticalAlignment::Subscript);
         if (name == u"sup" || (name == u"lim" && has_limit_above)) ReadScript(&part, RunVerticalAlignment::Superscript);
+        if (name != u"e") continue;
+        const std::size_t start = texts_.size();
+        ReadRow(&part);
+        // The power of "a+b" is that of b, as it looks in the file. That of a fraction or a root is its own.
+        if (FindChild(&part, u"f") || FindChild(&part, u"rad")) Enclose(start);
+        end = end_;
     }
+    end_ = end;
 }
 
 /// Their text says with "&" where they stand below each other, and with "#" where their number begins.
@@ -291,6 +272,7 @@ void CFormulaReader::Enclose(std::size_t start)
 {
     Insert(start, u"(");
     Add(u")");
+    end_ = End::Tight;
 }
 
 /// Text has two heights beside that of the line. What is raised once more is told by a sign: "x^2".
@@ -309,6 +291,8 @@ void CFormulaReader::ReadScript(const XML::Node* part, RunVerticalAlignment heig
 
 Binding CFormulaReader::GetBinding(std::size_t start) const
 {
+    // Also the sign of a limit from above.
+    if (start + 1 == texts_.size() && texts_[start].text.size() == 1) return Binding::Single;
     std::ptrdiff_t depth = 0;
     std::size_t factors = 0, letters = 0;
     SignKind previous = SignKind::Operator;
@@ -318,7 +302,7 @@ Binding CFormulaReader::GetBinding(std::size_t start) const
         if (texts_[index].height != height_) continue;
         for (const char16_t sign : texts_[index].text) {
             const SignKind kind = GetSignKind(sign);
-            if (kind == SignKind::Mark) continue;
+            if (kind == SignKind::Mark || kind == SignKind::Suffix) continue;
             const bool is_in_brackets = depth > 0 || kind == SignKind::Closing;
             depth += (kind == SignKind::Opening) - (kind == SignKind::Closing);
             if (!is_in_brackets && kind == SignKind::Operator) return Binding::Sum;
@@ -332,10 +316,11 @@ Binding CFormulaReader::GetBinding(std::size_t start) const
 
 void CFormulaReader::SetApart(std::size_t start)
 {
-    if (start == 0 || start == texts_.size()) return;
+    if (start == 0) return;
     const SignKind last = GetSignKind(texts_[start - 1].text.back()), next = GetSignKind(texts_[start].text.front());
     const bool ends_before = last == SignKind::Operator || last == SignKind::Opening;
-    if (!ends_before && next != SignKind::Operator && next != SignKind::Closing) Insert(start, u" ");
+    const bool goes_on = next == SignKind::Operator || next == SignKind::Closing || next == SignKind::Suffix;
+    if (!ends_before && !goes_on) Insert(start, u" ");
 }
 
 void CFormulaReader::Insert(std::size_t place, std::u16string_view text)

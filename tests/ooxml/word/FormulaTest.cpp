@@ -70,7 +70,7 @@ TEST(Formulas, StandInTheLine)
     const std::string square = Power(Letters("x"), Letters("2"));
     const std::string limits = Make("sub", Letters("i=0")) + Make("sup", Letters("n"));
     const std::string row = Make("mr", Part("1") + Part("2"));
-    const std::string name = Make("r", Set("r", "sty", "p") + Make("t", "cos"));
+    const std::string name = Letters("cos");
     const std::string deleted = "<m:ctrlPr><w:del/></m:ctrlPr>";
     const std::pair<std::string, const char*> cases[] = {
         {square + Letters("+1"), "x'2+1"},
@@ -81,11 +81,12 @@ TEST(Formulas, StandInTheLine)
         {Fraction("a+b", "2a"), "(a+b)/(2a)"},
         {Fraction("2a", "(a+b)"), "2a/(a+b)"},
         {Fraction("dy", "dx"), "dy/dx"},
+        {Letters("a÷") + Fraction("1", "2"), "a÷(1/2)"},
         {Letters("2") + Fraction("1", "2") + Letters("m") + Letters("+") + Fraction("a", "b"), "2 1/2 m+a/b"},
         {Make("rad", Set("rad", "degHide", "1") + Make("deg", "") + Part("x+1")), "√(x+1)"},
         {Make("rad", Make("deg", Letters("3")) + Part("x")), "'3√x"},
         {Make("nary", Set("nary", "chr", "∑") + limits + Part("i")), "∑,i=0'n i"},
-        {Make("func", Make("fName", Letters("sin\u2061")) + Part("x")), "sin x"},
+        {Make("func", Make("fName", Letters("sin\u2061")) + Part("x+1")) + Letters(","), "sin x+1,"},
         {Make("func", Make("fName", Letters("sin")) + Make("e", Make("d", Part("x")))), "sin(x)"},
         {Make("func", Make("fName", Letters("sin")) + Make("e", Fraction("x", "2"))), "sin(x/2)"},
         {Make("acc", Part("x")), "x\u0302"},
@@ -93,6 +94,8 @@ TEST(Formulas, StandInTheLine)
          "x\u0302,i"},
         // Blanks stand where it kept something apart.
         {Letters("a") + name + Letters("t"), "a cos t"},
+        {Letters("a") + Power(name, Letters("2")) + Letters("t"), "a cos'2 t"},
+        {Make("nary", limits + Make("e", Fraction("1", "n"))) + Letters("x"), "∫,i=0'n 1/n x"},
         {name + Make("d", Part("t")) + name + Fraction("t", "2"), "cos(t) cos(t/2)"},
         {Make("rad", Part("2")) + Letters("a") + Make("rad", Make("deg", Letters("3")) + Part("b")), "√2 a '3√b"},
         {Make("d", Set("d", "begChr", "[") + Make("e", Make("m", row + row))), "[1 2; 1 2)"},
