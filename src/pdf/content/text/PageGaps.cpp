@@ -141,6 +141,8 @@ private:
     std::size_t start_;
     // They may begin later than the text.
     std::size_t first_quad_, first_number_;
+    /// Between a number and raised digits.
+    std::vector<std::size_t> blanks_in_prices_;
 };
 
 void CLineWriter::Add(std::u16string_view text, const qv_quad& quad, std::uint32_t glyph)
@@ -170,7 +172,9 @@ void CLineWriter::AddGlyphs(const std::vector<TextGlyph>& glyphs)
             const double widest_gap =
                 GetWidestGap({glyphs.data(), letter + 1}, {&glyph, glyphs.data() + glyphs.size()}, letter->widest_gap);
             const TextGap gap = steps_back ? TextGap::Space : MeasureGap(letter->box, glyph.box, widest_gap);
-            AddSeparator(GetGapText(gap, options_));
+            const std::u16string_view separator = GetGapText(gap, options_);
+            if (widest_gap < 0 && separator == u" ") blanks_in_prices_.push_back(result_.text.size());
+            AddSeparator(separator);
         }
         Add(glyph.text, glyph.quad, glyph.number);
         AddSeparator(glyph.gap);
@@ -186,10 +190,14 @@ void CLineWriter::PutInReadingOrder()
     const auto own_quads = result_.quads.begin() + std::ptrdiff_t(first_quad_);
     const auto own_numbers = result_.glyph_numbers.begin() + std::ptrdiff_t(first_number_);
     std::u16string text(begin, result_.text.end());
+    // As parts of one number, "12 90" stay in this order.
+    constexpr char16_t number_blank = u'\u202F';
+    for (const std::size_t place : blanks_in_prices_) text[place - start_] = number_blank;
     std::vector<std::uint32_t> numbers(own_numbers, result_.glyph_numbers.end());
     qv_quad_list quads;
     if (with_places_) quads.assign(own_quads, result_.quads.end());
     QV::PutInReadingOrder(text, with_places_ ? &quads : nullptr, &numbers);
+    if (!blanks_in_prices_.empty()) std::ranges::replace(text, number_blank, u' ');
     result_.text.replace(start_, text.npos, text);
     std::copy(numbers.begin(), numbers.end(), own_numbers);
     std::copy(quads.begin(), quads.end(), own_quads);
