@@ -1,6 +1,7 @@
 #include "ooxml/word/FormulaSigns.h"
 
 #include "system/CodePages.h"
+#include "system/text/LetterForms.h"
 
 #include <algorithm>
 
@@ -36,10 +37,11 @@ bool IsInvisible(char16_t sign)
 
 char16_t GetAccent(char16_t sign)
 {
-    constexpr std::u16string_view alone = u"^ˆ~˜¯‾´`¨˙˘ˇ", accents = u"\u0302\u0302\u0303\u0303\u0304\u0305\u0301"
-                                                                     u"\u0300\u0308\u0307\u0306\u030C";
-    const std::size_t found = alone.find(sign);
-    return found == alone.npos ? sign : accents[found];
+    // Signs of the keyboard, and the line that stands over text.
+    constexpr std::u16string_view typed = u"^~‾", accents = u"ˆ˜¯";
+    const std::size_t found = typed.find(sign);
+    const char16_t mark = Text::GetMark(found == typed.npos ? sign : accents[found]);
+    return mark ? mark : sign;
 }
 
 bool IsFunctionName(std::u16string_view text)
