@@ -248,7 +248,8 @@ void CFormulaReader::ReadEquations(const XML::Node& element)
         std::erase(part.text, u'&');
         if (has_number) std::ranges::replace(part.text, u'#', u' ');
     }
-    std::erase_if(texts_, [](const SFormulaText& part) { return part.text.empty(); });
+    const auto is_empty = [](const SFormulaText& part) { return part.text.empty(); };
+    texts_.erase(std::remove_if(texts_.begin() + std::ptrdiff_t(start), texts_.end(), is_empty), texts_.end());
 }
 
 void CFormulaReader::ReadList(const XML::Node& element, std::u16string_view separator)

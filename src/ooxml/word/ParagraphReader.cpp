@@ -146,8 +146,13 @@ void CParagraphReader::ReadFormula(const XML::Node& element)
     const std::u16string direction = u"\u200E";
     parts.insert(parts.begin(), {direction, parts.front().run});
     parts.push_back({direction, parts.back().run});
+    const XML::Node* last = nullptr;
+    CRunProperties properties;
     for (const SFormulaText& part : parts) {
-        CRunProperties run = ReadRunProperties(FindChild(part.run, u"rPr", MainNamespace));
+        // A run may have many parts.
+        if (part.run != last) properties = ReadRunProperties(FindChild(part.run, u"rPr", MainNamespace));
+        last = part.run;
+        CRunProperties run = properties;
         if (part.height != RunVerticalAlignment::Baseline) run.vertical_alignment = part.height;
         run_ = std::make_shared<const CRunProperties>(std::move(run));
         run_start_ = paragraph_->content.size();
