@@ -4,6 +4,7 @@
 #include "pdf/content/interpreter/ContentRewriter.h"
 #include "pdf/content/pages/OwnCopies.h"
 #include "pdf/content/redaction/ContentEraser.h"
+#include "pdf/content/redaction/RectangleRest.h"
 #include "pdf/content/redaction/StructureTexts.h"
 #include "pdf/content/xoforms/XOForm.h"
 #include "pdf/core/DOMService.h"
@@ -99,12 +100,12 @@ Drawing::GeometryPtr CAreaEraser::GetShapeForLines(const qv_rect& box, double wi
 }
 
 /// Pixels go as soon as the area touches them.
-Graphics::RegionPtr CAreaEraser::GetRegionFor(IStreamObject& image, const qv_matrix& matrix) const
+Graphics::RegionPtr CAreaEraser::GetRegionFor(IStreamObject& image, const SPlace& place) const
 {
-    if (!visible_box_) return region_;
+    if (!visible_box_) return place.region;
     const qv_size pixel(1 / std::max(1.0, image.GetNumber("Width", 1)),
                         1 / std::max(1.0, image.GetNumber("Height", 1)));
-    return MakeRef<Graphics::CRegion>(KeepAway(pixel, matrix));
+    return MakeRef<Graphics::CRegion>(KeepAway(pixel, place.matrix));
 }
 
 void CAreaEraser::Examine(IDictionary& owner, const ISmartPtr<CContentStream>& content, IDictionary* resources,
@@ -192,14 +193,46 @@ void CAreaEraser::AddDrawing(IStreamObject& image, const IOperator& op, IDiction
 {
     SDrawn& drawing = drawings_[&image].try_emplace(&op, SDrawn{&owner, resources, {}}).first->second;
     if (!matrix) return;
-    drawing.places.push_back(*matrix);
+    drawing.places.push_back({*matrix, region_});
     tagged_.insert({&image, false});
     ++findings_;
+}
+
+/// What lies in the area where one copy of a picture is drawn, without the parts that the picture itself shows
+/// elsewhere.
+Graphics::RegionPtr CAreaEraser::FindHidden(const IStreamObject& image, const SPlace& place,
+                                            const std::vector<qv_rect>& shown_parts) const
+{
+    // Viewers align shapes to whole pixels, and smooth what they show with the pixels beside it.
+    constexpr double pixels = 2, points = 1.5;
+    std::vector<qv_rect> shown = shown_parts;
+    for (qv_rect& part : shown) {
+        part.InflateXY(pixels / std::max(1.0, image.GetNumber("Width", 1)),
+                       pixels / std::max(1.0, image.GetNumber("Height", 1)));
+        part.Transform(place.matrix);
+        part.InflateXY(points, points);
+    }
+    qv_rect picture(0, 0, 1, 1);
+    picture.Transform(place.matrix);
+    qv_quad_list hidden;
+    for (const qv_quad& quad : place.region->GetQuads()) {
+        const qv_rect box = quad.GetBounds();
+        if (!box.Intersects(picture)) continue;
+        // Rather too much than a word that stays.
+        for (const qv_rect& piece : CutRectangle(box, shown, true).value_or(std::vector{box}))
+            hidden.emplace_back(piece, true);
+    }
+    return MakeRef<Graphics::CRegion>(hidden);
 }
 
 void CAreaEraser::SortDrawings()
 {
     if (drawings_.empty()) return;
+    // Cells that were examined draw their pictures by operators that are known.
+    std::vector<SFilling> others;
+    std::ranges::copy_if(fillings_, std::back_inserter(others),
+                         [this](const SFilling& filling) { return !works_.contains(filling.cell); });
+    const PictureParts shown = FindShownPictures(others);
     // Some were noted, and then taken out for another place of their form.
     std::unordered_set<const IOperator*> left;
     for (const auto& [owner, work] : works_)
@@ -207,13 +240,20 @@ void CAreaEraser::SortDrawings()
             if (op->GetId() == OperatorId::Do) left.insert(op);
     for (auto& [image, drawings] : drawings_) {
         std::erase_if(drawings, [&](const auto& drawing) { return !left.contains(drawing.first); });
-        const bool is_alone = drawings.size() == 1;
-        std::erase_if(drawings, [&, image = image](const auto& drawing) {
-            const std::vector<qv_matrix>& places = drawing.second.places;
-            if (is_alone && !places.empty()) images_[image] = places;
-            return is_alone || places.empty();
-        });
-        for (const auto& [op, drawing] : drawings) works_[drawing.owner].has_changed = true;
+        const auto parts = shown.find(image);
+        const bool is_alone = drawings.size() == 1 && parts == shown.end();
+        const bool stays_whole =
+            std::erase_if(drawings, [](const auto& drawing) { return drawing.second.places.empty(); }) > 0;
+        for (const auto& [op, drawing] : drawings) {
+            if (is_alone)
+                images_[image] = drawing.places;
+            else
+                works_[drawing.owner].has_changed = true;
+            if (parts == shown.end() || stays_whole || visible_box_) continue;
+            for (const SPlace& place : drawing.places)
+                images_[image].push_back({place.matrix, FindHidden(*image, place, parts->second)});
+        }
+        if (is_alone) drawings.clear();
     }
 }
 
@@ -261,8 +301,8 @@ static std::pair<double, bool> FindCell(double cell, double cell_size, double st
     return {first, cell + (first + 1) * step >= start + size - slack};
 }
 
-void CAreaEraser::ExaminePattern(IStreamObject& cell, const qv_rect& shape, IDictionary* resources,
-                                 const qv_matrix& base)
+void CAreaEraser::AddFilled(const qv_rect& shape, bool is_cut, IStreamObject& cell, IDictionary* resources,
+                            const qv_matrix& base)
 {
     const qv_matrix to_page = ArrayToMatrix(cell.GetArray("Matrix")) * base;
     if (!to_page.IsInvertible()) return;
@@ -273,8 +313,19 @@ void CAreaEraser::ExaminePattern(IStreamObject& cell, const qv_rect& shape, IDic
     const auto [column, is_column_alone] = FindCell(box.x, box.width, step_x, area.x, area.width);
     const auto [row, is_row_alone] = FindCell(box.y, box.height, step_y, area.y, area.height);
     // What a pattern repeats shows elsewhere as well.
-    if (is_column_alone && is_row_alone)
+    if (is_cut && is_column_alone && is_row_alone)
         ExamineForm(cell, resources, qv_matrix::Translation(column * step_x, row * step_y) * to_page);
+    if (!is_column_alone) area.x = box.x + column * step_x, area.width = box.width;
+    if (!is_row_alone) area.y = box.y + row * step_y, area.height = box.height;
+    // Viewers align shapes to whole pixels: one that is as large as its cell shows a line of the next one.
+    area.InflateXY(box.width / 100, box.height / 100);
+    for (const double next_column : {column - 1, column, column + 1})
+        for (const double next_row : {row - 1, row, row + 1}) {
+            qv_rect part = area;
+            part.x -= next_column * step_x;
+            part.y -= next_row * step_y;
+            if (!part.Intersect(box).IsEmpty()) fillings_.push_back({&cell, resources, part});
+        }
 }
 
 void CAreaEraser::AddMark(IDictionary& owner, COperandDict* inline_properties, IDictionary* properties)
@@ -363,9 +414,9 @@ bool CAreaEraser::Erase(IDictionary& page)
     for (const auto& [shared, places] : images_) {
         IStreamObject* image = As<IStreamObject>(get_own(shared));
         TakeOwnMasks(*image);
-        for (const qv_matrix& place : places) {
+        for (const SPlace& place : places) {
             try {
-                WhitenImage(*image, *GetRegionFor(*image, place), place);
+                WhitenImage(*image, *GetRegionFor(*image, place), place.matrix);
             } catch (const CException& error) {
                 // What can't be read can't be cut: it goes, or stays where it may show.
                 if (error.GetCode() == Error::OutOfMemory) throw;

@@ -4,6 +4,7 @@
 #include "base/Guards.h"
 #include "pdf/content/Limits.h"
 #include "pdf/content/operators/ContentStream.h"
+#include "pdf/content/redaction/PatternPictures.h"
 #include "pdf/core/objects/ObjectStorage.h"
 #include "platform/graphics/Region.h"
 #include "system/drawing/Geometry.h"
@@ -57,8 +58,10 @@ public:
     /// The same for one that an operator draws. Answers what it is to draw from now on: where the page shows the form
     /// in other places, too, these keep what they have. Null when it loses nothing.
     IStreamObject* ExamineDrawnForm(IStreamObject& form, IDictionary* resources, const qv_matrix& matrix);
-    /// A shape that is filled with the cell, and loses a part. `base` leads from the content that shows it to the page.
-    void ExaminePattern(IStreamObject& cell, const qv_rect& shape, IDictionary* resources, const qv_matrix& base);
+    /// A shape that is filled with the cell of a pattern, which loses what lies in the area where the shape does.
+    /// `base` leads from the content that shows it to the page.
+    void AddFilled(const qv_rect& shape, bool is_cut, IStreamObject& cell, IDictionary* resources,
+                   const qv_matrix& base);
     /// Whether a form is being examined now.
     bool IsEntered(const IDictionary& form) const
     {
@@ -67,7 +70,7 @@ public:
     /// Only a part of the picture lies in the area.
     void AddImage(IStreamObject& image, const qv_matrix& matrix)
     {
-        images_[&image].push_back(matrix);
+        images_[&image].push_back({matrix, region_});
         tagged_.insert({&image, false});
         ++findings_;
     }
@@ -89,22 +92,29 @@ private:
         std::set<std::int32_t> marks;
     };
 
+    /// Where a picture is drawn, and what it is to lose there.
+    struct SPlace {
+        qv_matrix matrix;
+        Graphics::RegionPtr region;
+    };
     /// An operator that draws a picture, and where that is to lose pixels.
     struct SDrawn {
         IDictionary* owner;
         IDictionary* resources;
-        std::vector<qv_matrix> places;
+        std::vector<SPlace> places;
     };
     using Drawings = std::map<const IOperator*, SDrawn>;
 
     /// Leaves in `drawings_` what needs a picture of its own, since another place shows the same one.
     void SortDrawings();
+    Graphics::RegionPtr FindHidden(const IStreamObject& image, const SPlace& place,
+                                   const std::vector<qv_rect>& shown_parts) const;
     void GiveOwnPictures(const std::function<IDictionary&(IDictionary&)>& get_own);
     std::unordered_set<IStreamObject*> ListChanged() const;
     void WriteContent(IDictionary& owner, const Work& work);
     /// The area without a margin around the visible box, as wide as a brush.
     qv_quad_list KeepAway(const qv_size& brush, const qv_matrix& matrix) const;
-    Graphics::RegionPtr GetRegionFor(IStreamObject& image, const qv_matrix& matrix) const;
+    Graphics::RegionPtr GetRegionFor(IStreamObject& image, const SPlace& place) const;
 
     IDOMService& service_;
     Graphics::RegionPtr region_;
@@ -123,8 +133,9 @@ private:
     std::uint32_t open_own_forms_ = 0;
     CStepBudget forms_left_;
     std::uint32_t findings_ = 0;
-    std::map<IStreamObject*, std::vector<qv_matrix>> images_;
+    std::map<IStreamObject*, std::vector<SPlace>> images_;
     std::map<IStreamObject*, Drawings> drawings_;
+    std::vector<SFilling> fillings_;
     std::unordered_set<IStreamObject*> hidden_;
     /// What may stand in the document's structure, and whether all of its content is gone.
     std::map<IStreamObject*, bool> tagged_;

@@ -246,18 +246,18 @@ private:
         const Drawing::GeometryPtr line = line_.Finish();
         path_ = {}, line_ = {};
         const qv_rect area_box = area->GetBounds(GetMatrix()), line_box = line->GetBounds(GetMatrix());
-        if (!eraser_.GetRegion().IntersectsRect(area_box) && !eraser_.GetRegion().IntersectsRect(line_box)) return &op;
+        if (!eraser_.GetRegion().IntersectsRect(area_box) && !eraser_.GetRegion().IntersectsRect(line_box)) {
+            NotePatterns(paint, area_box, false, line_box, false);
+            return &op;
+        }
         const Drawing::GeometryPtr erased = eraser_.GetShape(area_box);
         const Drawing::GeometryPtr erased_line =
             eraser_.GetShapeForLines(line_box, GetState().stroke.width, GetMatrix());
         const bool cuts_area = paint.fill && Touches(*area, *erased),
                    cuts_line = paint.stroke && Touches(*line, *erased_line);
+        NotePatterns(paint, area_box, cuts_area, line_box, cuts_line);
         if ((!cuts_area && !cuts_line) || !GetMatrix().IsInvertible()) return &op;
         NoteRemoval();
-        if (IStreamObject* cell = GetFillPattern(); cell && cuts_area)
-            eraser_.ExaminePattern(*cell, area_box, GetResources(), base_);
-        if (IStreamObject* cell = GetStrokePattern(); cell && cuts_line)
-            eraser_.ExaminePattern(*cell, line_box, GetResources(), base_);
         if (paint.fill && !WriteRectangles(*area) && WriteRest(*area, *erased)) {
             if (paint.fill == Drawing::FillRule::EvenOdd)
                 GetOutput().Add<Operator_f_a>();
@@ -266,6 +266,14 @@ private:
         }
         if (paint.stroke && WriteRest(*line, *erased_line)) GetOutput().Add<Operator_S>();
         return nullptr;
+    }
+    void NotePatterns(const PathPaint& paint, const qv_rect& area_box, bool cuts_area, const qv_rect& line_box,
+                      bool cuts_line)
+    {
+        if (IStreamObject* cell = GetFillPattern(); cell && paint.fill)
+            eraser_.AddFilled(area_box, cuts_area, *cell, GetResources(), base_);
+        if (IStreamObject* cell = GetStrokePattern(); cell && paint.stroke)
+            eraser_.AddFilled(line_box, cuts_line, *cell, GetResources(), base_);
     }
     bool Touches(const Drawing::Geometry& shape, const Drawing::Geometry& erased) const
     {
