@@ -60,15 +60,18 @@ public:
     std::uint16_t GetGlyph(std::uint16_t glyph, double width)
     {
         constexpr double tolerance = 0.001;
-        if (glyph >= first_copy_) return glyph;
         const std::uint16_t advance = ClampTo<std::uint16_t>(std::round(width * units_));
-        const double difference = std::fabs(double(metrics_[glyph].advance) / units_ - width);
-        if (glyph && (difference <= tolerance || metrics_[glyph].advance == advance)) return glyph;
+        // Some programs write codes that their subset lacks. They get glyphs without an outline.
+        const bool is_missing = glyph >= first_copy_;
+        if (is_missing) glyph = std::uint16_t(first_copy_);
+        const GlyphMetric old = is_missing ? GlyphMetric{0, 0} : metrics_[glyph];
+        const double difference = std::fabs(double(old.advance) / units_ - width);
+        if (glyph && !is_missing && (difference <= tolerance || old.advance == advance)) return glyph;
         const auto [known, is_new] = copies_.try_emplace({glyph, advance}, std::uint16_t(metrics_.size()));
         if (!is_new) return known->second;
         constexpr std::size_t most = 0xFFFF;
         if (metrics_.size() >= most) return copies_.erase(known), glyph;
-        metrics_.push_back({advance, metrics_[glyph].bearing});
+        metrics_.push_back({advance, old.bearing});
         originals_.push_back(glyph);
         return known->second;
     }
@@ -80,7 +83,8 @@ public:
         for (std::uint32_t glyph = 0; glyph <= first_copy_; ++glyph) places.Put32(GetPlace(glyph));
         glyphs.PutBytes(old_glyphs.GetPart(0, GetPlace(first_copy_)));
         for (const std::uint16_t original : originals_) {
-            const std::uint32_t begin = GetPlace(original), end = std::max(GetPlace(original + 1u), begin);
+            const std::uint32_t begin = GetPlace(original),
+                                end = std::max(GetPlace(std::min(original + 1u, first_copy_)), begin);
             glyphs.PutBytes(old_glyphs.GetPart(begin, end - begin));
             glyphs.PutZeros(-glyphs.GetSize() & 3);
             places.Put32(std::uint32_t(glyphs.GetSize()));
@@ -121,7 +125,8 @@ CGlyphTable ReadGlyphTable(const IDictionary& descendant)
     const std::string bytes = map ? ReadWholeStream(*map->GetDecodedData()) : std::string();
     const CFontData glyphs(reinterpret_cast<const std::uint8_t*>(bytes.data()), bytes.size());
     CGlyphTable table;
-    for (std::uint32_t cid = 0; cid <= 0xFFFF; ++cid) table.Set(cid, map ? glyphs.Get16(2 * cid) : std::uint16_t(cid));
+    for (std::uint32_t cid = 0; cid <= 0xFFFF; ++cid)
+        table.Set(cid, 2 * cid < bytes.size() ? glyphs.Get16(2 * cid) : std::uint16_t(cid));
     return table;
 }
 
