@@ -27,7 +27,7 @@ struct SSignatureResult {
 class CSignatureVerifier {
 public:
     /// `signature` is its dictionary in the document that `file` belongs to, which may be null. Only its "ByteRange"
-    /// and "Contents" count: they tell which signature is meant.
+    /// and "Contents" count: they tell which signature is meant. It has to live as long as this object.
     CSignatureVerifier(IDictionary& signature, const StreamPtr& file);
     ~CSignatureVerifier();
     CSignatureVerifier(const CSignatureVerifier&) = delete;
@@ -41,7 +41,7 @@ public:
     SSignatureResult Verify();
 
 private:
-    void FindSigned(IDictionary& signature);
+    void FindSigned();
     void Verify(SSignatureResult& result);
     void VerifyRaw(SSignatureResult& result);
     void VerifyMessage(SSignatureResult& result, SignatureFormat format);
@@ -50,6 +50,7 @@ private:
     bool AllowsOnlyTimeStamps();
     ISmartPtr<CCryptoCert> ReadCertificate(std::uint32_t index) const;
 
+    IDictionary& newest_;
     StreamPtr file_;
     ISmartPtr<CSignedRanges> ranges_;
     /// The file as it was signed, unless it is still the same.
