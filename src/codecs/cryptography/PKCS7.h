@@ -60,7 +60,8 @@ public:
     /// DER forms; empty when missing.
     std::string GetSignerCertificate() const;
     std::string GetFirstCertificate() const;
-    /// For messages that come without it. Takes none but the signer's, and answers whether this was it.
+    /// For messages that come without it. Takes none but the one that the signed attributes name, and answers whether
+    /// this was it.
     bool AddSignerCertificate(std::string_view der);
     /// The time that the signer's clock showed; nothing when he does not say.
     std::optional<std::int64_t> GetSigningTime() const;

@@ -27,7 +27,8 @@ struct SSignatureResult {
 class CSignatureVerifier {
 public:
     /// `signature` is its dictionary in the document that `file` belongs to, which may be null. Only its "ByteRange"
-    /// and "Contents" count: they tell which signature is meant. It has to live as long as this object.
+    /// and "Contents" count: they tell which signature is meant. It has to live as long as this object, since its
+    /// document may keep the certificate of a time stamp.
     CSignatureVerifier(IDictionary& signature, const StreamPtr& file);
     ~CSignatureVerifier();
     CSignatureVerifier(const CSignatureVerifier&) = delete;
