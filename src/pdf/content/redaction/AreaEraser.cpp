@@ -251,7 +251,9 @@ void CAreaEraser::SortDrawings()
                 works_[drawing.owner].has_changed = true;
             if (parts == shown.end() || stays_whole || visible_box_) continue;
             for (const SPlace& place : drawing.places)
-                images_[image].push_back({place.matrix, FindHidden(*image, place, parts->second)});
+                // Where nothing has to go, the picture stays that of other pages, too.
+                if (const Graphics::RegionPtr hidden = FindHidden(*image, place, parts->second); hidden->GetCount())
+                    images_[image].push_back({place.matrix, hidden});
         }
         if (is_alone) drawings.clear();
     }
