@@ -33,19 +33,6 @@ void CClipInput::Attach(gpointer reader)
         g_signal_connect(reader, "element-setup", G_CALLBACK(+guard), nullptr);
 }
 
-/// GStreamer's reader of AIFF sounds, where it may choose what it reads, sends the first of them before anybody
-/// listens.
-static bool IsAiff(IByteSource& clip)
-{
-    char start[12]{};
-    try {
-        if (clip.ReadAt(0, start, sizeof start) != sizeof start) return false;
-    } catch (...) {
-        return false;
-    }
-    return std::memcmp(start, "FORM", 4) == 0 && std::memcmp(start + 8, "AIF", 3) == 0;
-}
-
 void CClipInput::SetUpSource(gpointer, GstElement* source, CClipInput* input)
 {
     if (const Object<GstObject> decoder{gst_object_get_parent(GST_OBJECT(source))}) Guard(decoder.get());
@@ -59,6 +46,8 @@ void CClipInput::SetUpSource(gpointer, GstElement* source, CClipInput* input)
     };
     input->position_ = 0;
     auto* target = GST_APP_SRC(source);
+    // GStreamer's reader of AIFF sounds, where it may choose what it reads, sends the first of them before anybody
+    // listens.
     gst_app_src_set_stream_type(target, IsAiff(input->clip_) ? GST_APP_STREAM_TYPE_SEEKABLE
                                                              : GST_APP_STREAM_TYPE_RANDOM_ACCESS);
     gst_app_src_set_size(target, gint64(input->clip_.GetSize()));

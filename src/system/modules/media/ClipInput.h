@@ -1,6 +1,7 @@
 // How GStreamer reads a clip.
 #pragma once
 
+#include "AiffSound.h"
 #include "Pipeline.h"
 #include "WholeFilm.h"
 #include "system/ByteStream.h"
@@ -15,7 +16,13 @@ class CClipInput {
 public:
     static constexpr const char* Address = "appsrc://";
 
-    explicit CClipInput(IByteSource& clip) : whole_(CWholeFilm::Create(clip)), clip_(whole_ ? *whole_ : clip) {}
+    explicit CClipInput(IByteSource& clip)
+        : whole_(CWholeFilm::Create(clip)),
+          sound_(CAiffSound::Create(clip)),
+          clip_(whole_   ? *whole_
+                : sound_ ? *sound_
+                         : clip)
+    {}
     CClipInput(const CClipInput&) = delete;
     CClipInput& operator=(const CClipInput&) = delete;
 
@@ -27,6 +34,7 @@ private:
     void Push(GstAppSrc* source, guint count);
 
     const std::unique_ptr<CWholeFilm> whole_;
+    const std::unique_ptr<CAiffSound> sound_;
     IByteSource& clip_;
     std::uint64_t position_ = 0;
 };
