@@ -43,10 +43,12 @@ public:
     std::uint64_t GetSize() override { return 3'000'000'000; }
     std::size_t ReadAt(std::uint64_t position, void* buffer, std::size_t count) override
     {
+        ++reads;
         std::fill_n(static_cast<char*>(buffer), count, '\0');
         if (position < start_.size()) start_.copy(static_cast<char*>(buffer), count, position);
         return count;
     }
+    int reads = 0;
 
 private:
     std::string start_;
@@ -105,4 +107,11 @@ TEST(AiffSounds, MayBeLargerThanWaveFilesCanSay)
     std::string header(68, ' ');
     sound->ReadAt(0, header.data(), header.size());
     EXPECT_EQ(header.substr(60), "data" + Number(0, 4));
+}
+
+TEST(AiffSounds, AreNotLookedForWithoutEnd)
+{
+    CLongClip clip("FORM" + Number(0, 4) + "AIFF");
+    EXPECT_FALSE(Films::CAiffSound::Create(clip));
+    EXPECT_LT(clip.reads, 2'000'000);
 }

@@ -105,7 +105,8 @@ bool CAiffSound::FindSamples()
 {
     std::optional<SWaveHeader> header;
     constexpr std::uint64_t first = 12, name_and_size = 8;
-    for (std::uint64_t place = first; place < clip_.GetSize();) {
+    std::uint64_t place = first;
+    for (int count = 0; count < MostBoxes && place < clip_.GetSize(); ++count) {
         char bytes[name_and_size + 22]{};
         const std::string_view chunk(bytes, clip_.ReadAt(place, bytes, sizeof bytes));
         const std::uint64_t size = GetNumber(chunk, 4, 4);

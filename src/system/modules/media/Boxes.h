@@ -9,6 +9,9 @@
 
 namespace QV::Films {
 
+/// How many of a file are looked at. Hours of film in fragments have some ten thousand.
+constexpr int MostBoxes = 1'000'000;
+
 /// The highest byte comes first. What lies behind the end reads as 0.
 inline std::uint64_t GetNumber(std::string_view data, std::uint64_t place, int size)
 {

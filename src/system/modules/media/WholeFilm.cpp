@@ -214,13 +214,12 @@ std::string ReadPart(IByteSource& clip, std::uint64_t place, std::uint64_t size,
 std::string JoinFragments(IByteSource& clip)
 {
     constexpr std::uint64_t longest_header = 16, most_bytes = 32 << 20;
-    constexpr int most_boxes = 1'000'000;
     const std::uint64_t size = clip.GetSize();
     std::string kind, movie;
     std::optional<CFilmTracks> tracks;
     bool has_fragments = false;
     std::uint64_t place = 0;
-    for (int count = 0; count < most_boxes && place + 8 <= size; ++count) {
+    for (int count = 0; count < MostBoxes && place + 8 <= size; ++count) {
         const std::string start = ReadPart(clip, place, std::min(longest_header, size - place), longest_header);
         const auto box = ReadBoxSize(start, size - place);
         const std::string name = start.substr(std::min<std::size_t>(start.size(), 4), 4);
